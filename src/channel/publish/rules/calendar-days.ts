@@ -38,11 +38,14 @@ export const jobTime = (job: SocialJob) => job.scheduledAt || job.createdAt || j
 export const isChangeable = (job: SocialJob, now: number) =>
   job.status === 'queued' && isAhead(job.scheduledAt, now, SCHEDULE_LEAD_MS);
 
-/** The jobs of each day, sorted by time. */
+/** Lets the earliest come first. */
+export const byJobTime = (one: SocialJob, other: SocialJob) =>
+  Date.parse(jobTime(one)) - Date.parse(jobTime(other)) || 0;
+
+/** The jobs of each day, in the given order. */
 export function jobsByDay(jobs: readonly SocialJob[]): Map<string, SocialJob[]> {
   const days = new Map<string, SocialJob[]>();
-  const timed = jobs.filter((job) => clockText(jobTime(job)));
-  for (const job of timed.sort((one, other) => Date.parse(jobTime(one)) - Date.parse(jobTime(other)))) {
+  for (const job of jobs.filter((each) => clockText(jobTime(each)))) {
     const key = localDay(new Date(jobTime(job)));
     days.set(key, [...(days.get(key) ?? []), job]);
   }

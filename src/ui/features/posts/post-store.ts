@@ -1,6 +1,7 @@
 // The server's jobs and the core's ledger as last read, shared by all screens that show posts.
 import { useEffect } from 'react';
 import type { LedgerView } from '#channel/publish/requests.ts';
+import { byJobTime } from '#channel/publish/rules/calendar-days.ts';
 import { jobTone } from '#channel/publish/rules/job-reasons.ts';
 import type { SocialJob } from '#shared/social.ts';
 import { auth, onUserChange } from '#ui/account/auth-store.ts';
@@ -15,6 +16,7 @@ const LONGEST_WAIT_MS = 86_400_000;
 const NO_LEDGER: LedgerView = { entries: [], unsure: [] };
 const UNREAD = {
   loaded: false,
+  /** The earliest comes first. */
   jobs: [] as readonly SocialJob[],
   /** The jobs couldn't be read again; the previous ones are kept. */
   isOffline: false,
@@ -58,7 +60,7 @@ async function read(number: number): Promise<void> {
   // The list tells the ledger what has become of posts whose answer was lost.
   const ledger = await social.ledger().catch(() => null);
   if (number !== reads) return;
-  const jobs = listed?.ok ? listed.jobs : undefined;
+  const jobs = listed?.ok ? listed.jobs?.toSorted(byJobTime) : undefined;
   posts.set({
     loaded: true,
     jobs: jobs ?? posts.get().jobs,

@@ -25,13 +25,14 @@ export function ScheduledPosts({ marks, onCanceled }: ScheduledPostsProps) {
   const [outcome, setOutcome] = useState<Outcome | null>(null);
   const now = Date.now();
   const cancel = async (job: SocialJob) => {
-    setOutcome(await cancelPost(job));
+    const answer = await cancelPost(job);
+    setOutcome(answer.failed ? answer : null);
     await onCanceled();
   };
   return (
-    <>
+    <div className={styles.scheduled}>
       {scheduledPosts(marks, jobs, now).map((job) => (
-        <div key={job.id} className={styles.scheduled}>
+        <div key={job.id} className={styles.post}>
           <div>
             <ToneLine tone="wait">{`${PLATFORM_NAMES[job.platform]} · ${jobLabel(job, now)}`}</ToneLine>
             {earlierOf(job) && <Chip tone="warn">{POSTS.earlierFilm}</Chip>}
@@ -40,6 +41,6 @@ export function ScheduledPosts({ marks, onCanceled }: ScheduledPostsProps) {
         </div>
       ))}
       <OutcomeLine outcome={outcome} />
-    </>
+    </div>
   );
 }
