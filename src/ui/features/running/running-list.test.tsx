@@ -22,6 +22,8 @@ test('each work that runs has a row of its own, also beside a finished batch of 
     return [...place.querySelectorAll('button')].map(({ textContent }) => textContent);
   };
   expect(await rows()).toEqual(['못 만든 영상 2편', '영상을 만드는 중45%', '설교 드라마를 만드는 중0/1']);
-  await act(() => batchStore.set({ batch: { ...batch, phase: 'running', failed: [] } as unknown as BatchState }));
+  await act(() =>
+    batchStore.set({ batch: { ...batch, phase: 'running', failed: [] } as unknown as BatchState }),
+  );
   expect(await rows()).toEqual(['영상 만드는 중 1/245%', '설교 드라마를 만드는 중0/1']);
 });
