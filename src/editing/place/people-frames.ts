@@ -4,6 +4,7 @@ import { DEFAULT_SOURCE_ASPECT, sourceWindowRect } from '#geometry/crop-framing.
 import { geometryFor, getFillTargetAspect, isFillLayout, shownFace } from '#geometry/render-geometry.ts';
 import { positiveOr } from '#shared/numbers.ts';
 import { segmentMirrored } from '#shared/orientation.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import type {
   Clip,
   CutFrame,
@@ -76,7 +77,7 @@ export function framesForPeople(
       return { start, frame: person === null ? MIDDLE : frame };
     });
     before = { targetAspect, mirror, frame };
-    const [first, ...others] = frames.filter((shot, index) => shot.frame !== frames[index - 1]?.frame);
+    const [first, ...others] = frames.filter((shot, index) => !same(shot.frame, frames[index - 1]?.frame));
     if (others.length > 0)
       return [
         cut.id,

@@ -111,14 +111,14 @@ export function faceThumbArgs({
 }
 
 /**
- * Prints the frames at which the picture changes. `parseSceneLog` reads this output. With "shots", also small changes
- * count. "any-shots" leaves out most frames, which is quick but only tells whether there are changes.
+ * Prints the frames at which the picture changes. `parseSceneLog` reads this output. A quick search leaves out most
+ * frames, so it only tells whether the camera changes.
  */
-export function sceneArgs({ videoPath, start, end }: FrameRange, search?: 'shots' | 'any-shots'): string[] {
+export function sceneArgs({ videoPath, start, end }: FrameRange, isQuick = false): string[] {
   return [
-    ...['-v', 'error', ...(search === 'any-shots' ? ['-skip_frame', 'noref'] : [])],
+    ...['-v', 'error', ...(isQuick ? ['-skip_frame', 'noref'] : [])],
     ...[...input(videoPath, start, end), '-map', '0:v:0'],
-    ...['-vf', `${search ? SHOT_FILTER : SCENE_FILTER},metadata=print:file=-`, '-f', 'null', '-'],
+    ...['-vf', `${isQuick ? SHOT_FILTER : SCENE_FILTER},metadata=print:file=-`, '-f', 'null', '-'],
   ];
 }
 
@@ -133,7 +133,8 @@ export interface RunRequest extends OfVideo {
   pieces: readonly Piece[];
   width?: number;
   fps?: number;
-  scenes?: boolean;
+  /** With "shots", changes between cameras that stand close together count, too. */
+  scenes?: boolean | 'shots';
 }
 
 export interface RunFrames {
@@ -157,7 +158,9 @@ export function buildRunArgs({ videoPath, pieces, width, fps, rotate, scenes }: 
       return `[s${index}]trim=start=${start}:end=${end},setpts=PTS-${start}/TB,${frames},showinfo@p${index}=checksum=0[o${index}]`;
     }),
     pieces.length > 1 ? `${labels('o')}concat=n=${pieces.length}:v=1:a=0[v]` : '[o0]null[v]',
-    ...(scenes ? [`[sc]${SCENE_FILTER},metadata@sc=mode=print,nullsink`] : []),
+    ...(scenes
+      ? [`[sc]${scenes === 'shots' ? SHOT_FILTER : SCENE_FILTER},metadata@sc=mode=print,nullsink`]
+      : []),
   ];
   return [
     ...['-hide_banner', '-nostats', '-v', 'info', ...input(videoPath, first.sourceStart, last.sourceEnd)],

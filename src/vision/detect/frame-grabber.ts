@@ -33,8 +33,8 @@ export function createFrameGrabber(ffmpeg: () => string) {
       return splitRun(stdout, stderr, request.pieces);
     },
 
-    async scenes(range: FrameRange, limits?: Limits, search?: Parameters<typeof sceneArgs>[1]) {
-      const args = sceneArgs(range, search);
+    async scenes(range: FrameRange, limits?: Limits, isQuick?: boolean) {
+      const args = sceneArgs(range, isQuick);
       const log = await captureProcessOutput(ffmpeg(), args, { maxBytes: 4 * MIB, ...limits });
       return parseSceneLog(log.toString(), range.start);
     },

@@ -2,7 +2,6 @@
 import type { Handler } from '#bridge/contract.ts';
 import { unlessAborted, withTimeLimit } from '#kit/time-limit.ts';
 import { type FailedAnswer, failed } from '#shared/answer.ts';
-import type { SourceSeconds } from '#shared/clocks.ts';
 import { normalizeRotate } from '#shared/orientation.ts';
 import type { FaceSummary } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
@@ -18,7 +17,7 @@ import {
 import { runUpright } from '../detect/upright-probe.ts';
 import { SMALL_FACE_LIMITS, summarizeCrowd, summarizeFaces } from '../framing/face-summary.ts';
 import type { PersonSpot, ShotPeople } from '../requests.ts';
-import { peopleIn } from './face-follow.ts';
+import { peopleIn, TRACK_FPS } from './face-follow.ts';
 import {
   CROWD_PEOPLE_MAX,
   cleanCuts,
@@ -81,26 +80,28 @@ export function createLookRequests(services: FaceServices) {
     return unrotatedSamples(await detectWatched(detector, jpegs, options), range.rotate);
   }
 
-  /** Returns the moments at which the camera changes. Most cuts have none, which a quick search tells. */
-  async function changesIn(cut: FrameRange, signal?: AbortSignal): Promise<SourceSeconds[]> {
-    const limits = { signal, timeoutMs: grabTimeoutMs(cut.start, cut.end) };
-    const some = await grabber.scenes(cut, limits, 'any-shots');
-    return some.length > 0 ? grabber.scenes(cut, limits, 'shots') : [];
-  }
-
-  /** Searches each shot of a cut by itself. Returns nothing when the camera doesn't change. */
+  /** Tells who is in each shot of a cut. Returns nothing when the camera doesn't change. */
   async function searchShots(
     detector: FaceDetector,
     cut: FrameRange,
-    changes: readonly SourceSeconds[],
-    wanted: AbortSignal | null,
+    limits: { signal?: AbortSignal; timeoutMs: number },
   ): Promise<ShotPeople[]> {
+    const pieces = [{ sourceStart: cut.start, sourceEnd: cut.end }];
+    const frames = await grabber.run({ ...cut, pieces, fps: TRACK_FPS, scenes: 'shots' }, limits);
+    if (!frames || frames.scenes.length === 0) return [];
+    const {
+      scenes,
+      pieces: [jpegs = []],
+    } = frames;
+    const times = trackSampleTimes(cut.start, cut.end);
     const shots: ShotPeople[] = [];
-    for (const [index, start] of changes.length > 0 ? [cut.start, ...changes].entries() : []) {
-      if (wanted?.aborted) break;
-      const end = changes[index] ?? cut.end;
-      const fps = SHOT_SAMPLES / Math.max(1, end - start);
-      const samples = await samplesOf(detector, { ...cut, start, end, fps });
+    for (const [index, start] of [cut.start, ...scenes].entries()) {
+      // A frame may show what comes half a step later.
+      const end = (scenes[index] ?? cut.end) - 0.5 / TRACK_FPS;
+      const own = jpegs.filter((_, at) => times[at]! >= start && times[at]! <= end);
+      const picked = own.filter((_, at) => at % Math.ceil(own.length / SHOT_SAMPLES) === 0);
+      if (picked.length === 0) continue;
+      const samples = unrotatedSamples(await detectWatched(detector, picked, {}, limits.signal), cut.rotate);
       const aspect = aspectOf(samples);
       shots.push({
         start,
@@ -126,9 +127,12 @@ export function createLookRequests(services: FaceServices) {
           if (wanted?.aborted) break;
           const cut = { videoPath, start, end, rotate: normalizeRotate(rotate) };
           const whole = { ...cut, end: cutEnd ?? end };
-          const changes = cutEnd && changesIn(whole, wanted ?? undefined).catch(() => []);
+          const limits = { signal: wanted ?? undefined, timeoutMs: grabTimeoutMs(start, whole.end) };
+          // Most cuts have one shot, which this tells while the frames are searched.
+          const changes = cutEnd ? grabber.scenes(whole, limits, true).catch(() => []) : [];
           const samples = await samplesOf(detector, cut);
-          if (changes) shots[id] = await searchShots(detector, whole, await changes, wanted);
+          const isOneShot = (await changes).length === 0;
+          shots[id] = isOneShot ? [] : await searchShots(detector, whole, limits).catch(() => []);
           if (wanted?.aborted) break;
           faces[id] = summarizeFaces(samples, aspectOf(samples));
           inPhotos[id] = summarizeFaces(samples, aspectOf(samples), { inPhoto: true });

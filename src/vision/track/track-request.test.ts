@@ -138,10 +138,12 @@ test('a machine that takes a second a frame finishes the cut it began, and the n
 });
 
 test('a look tells who is in each shot, and searches no shots where the camera stays', async () => {
-  const { ask, grabber } = setUp(({ start }) => start !== 4);
+  const { ask, grabber } = setUp(({ start }) => start < 4 || start >= 6);
   const request = { segments: [{ id: 'cut', start: 0, end: 8, cutEnd: 9 }] };
   expect((await ask('analyze', request)).shots).toEqual({ cut: [] });
-  grabber.scenes.mockResolvedValue([4, 6]);
+  grabber.scenes.mockResolvedValue([4]);
+  const frames = Array.from({ length: 36 }, (_, at) => ({ start: at / 4, width: 480 }));
+  grabber.run.mockResolvedValue({ pieces: [frames] as unknown as Buffer[][], scenes: [4, 6] });
   expect((await ask('analyze', request)).shots!.cut).toMatchObject([
     { start: 0, face: { cx: expect.closeTo(0.3, 1) } },
     { start: 4, face: null },
