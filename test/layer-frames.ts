@@ -68,6 +68,12 @@ export function layerCases(userDataDir: string): { kinds: LayerCases; moves: Lay
     blur: {
       mosaic: { ...place, kind: 'blur', h: 0.25 },
       'strong mosaic': { kind: 'blur', x: 0.02, y: 0.45, w: 0.96, h: 0.16, strength: 3 },
+      'mosaic in the source': {
+        ...place,
+        kind: 'blur',
+        h: 0.25,
+        hides: [{ start: 0, end: 10, x: 0.36, y: 0.6, w: 0.15, h: 0.25, strength: 2, dx: 0.15 }],
+      },
     },
     text: { text: { ...at, kind: 'text', text: '바다에서', size: 90, box: 'ink', align: 'center' } },
     rank: { rank: { kind: 'rank', x: 0.08, y: 0.2, items: [{ label: '바다', value: 9 }, { label: '산' }] } },

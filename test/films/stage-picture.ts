@@ -2,6 +2,7 @@
 // film has them.
 import { basename } from 'node:path';
 import type { Box } from '#geometry/crop-framing.ts';
+import { hiddenAt, placesHidden } from '#layers/model/hidden-places.ts';
 import { dimKeep, monoStrength, personBlurFor } from '#layers/person-blur/person-look.ts';
 import { showsCut } from '#render/cameras/angle-cover.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
@@ -45,6 +46,8 @@ const EDGE = 5;
 const BLURRED_EDGE = 34;
 /** The same around a person, as a share of the person's radius. The person moves between two pictures. */
 const PERSON_EDGE = 0.35;
+/** The same around a mosaic, as a share of the source. A mosaic may move. */
+const HIDDEN_EDGE = 0.02;
 /** A film's picture is compared at so many places. */
 export const SAMPLES = { across: 24, down: 40 };
 export const SAMPLED = `scale=${SAMPLES.across}:${SAMPLES.down}:flags=neighbor,format=yuv444p`;
@@ -54,6 +57,8 @@ export interface ShownPicture {
   scene: StageScene;
   /** What is done to the picture behind a person. */
   behind: PersonBlur | null;
+  /** What mosaics hide, in shares of the source's picture. */
+  hidden: readonly Box[];
   /** The source's frame. */
   frame: number;
   /** How many of the source's frames pass between two pictures. */
@@ -96,12 +101,13 @@ function behindPerson(pixel: Pixel, { mode, amount }: PersonBlur): Pixel {
   return toPixel(colours.map(changes[mode]) as Rgb);
 }
 
-/** The colour of a place of the displayed source, which is given in its pixels. Null at a person's edge. */
-function sourcePixel({ scene, behind, frame }: ShownPicture, x: number, y: number): Pixel | null {
+/** The colour of a place of the displayed source, which is given in its pixels. Null at a person's edge and under a mosaic. */
+function sourcePixel({ scene, behind, hidden, frame }: ShownPicture, x: number, y: number): Pixel | null {
   const { natural, turn, mirrored, otherCamera } = scene;
   const shown = turn % 180 === 0 ? natural : { width: natural.height, height: natural.width };
   const at = storedRect({ x, y, w: 0, h: 0 }, shown, turn, mirrored);
   const [across, down] = [at.x / natural.width, at.y / natural.height];
+  if (hidden.some((box) => within(box, across, down, HIDDEN_EDGE))) return null;
   const colour = (share: number) => PLACE_COLOUR.from + PLACE_COLOUR.range * share;
   const pixel: Pixel = [lightOf(frame), colour(otherCamera ? 1 - across : across), colour(down)];
   if (!behind || otherCamera) return pixel;
@@ -136,7 +142,12 @@ function stagePixel(picture: ShownPicture, px: number, py: number): Pixel | null
   }
   // The blur changes the colours at the frame's edges, and mixes those around a person.
   const { width, height } = frame;
-  if (picture.behind || !within({ x: 0, y: 0, w: width, h: height }, px, py, -BLURRED_EDGE)) return null;
+  if (
+    picture.behind ||
+    picture.hidden.length > 0 ||
+    !within({ x: 0, y: 0, w: width, h: height }, px, py, -BLURRED_EDGE)
+  )
+    return null;
   const { source } = base;
   const blurred = sourcePixel(
     picture,
@@ -217,6 +228,8 @@ export async function stageOfCut(
   const path = isCamera ? camera.path : plan.videoPath;
   const natural = await shownSizeOf(services.probe, path);
   const payload = buildPayload(withoutLines(project), CLIP_ID)!;
+  const { sourceStart: start, sourceEnd: end } = span;
+  const boxes = placesHidden(payload.layers, { start, end, ...(isCamera && { angle: path }) });
   const rate = span.rate ?? 1;
   const pace = rate * plan.playbackSpeed;
   return (seconds) => {
@@ -226,6 +239,8 @@ export async function stageOfCut(
     const frame = heldFrame(path, Math.floor(moment * FINAL_FRAME_RATE + 1e-3), Math.ceil(pace));
     if (frame === null) return null;
     const scene = stageSceneAt(payload, map, index, natural, plan.renderSize, isCamera, source);
-    return { scene, behind: personBlurFor(payload.personBlur, scene.cut.personBlur), frame, pace };
+    const behind = personBlurFor(payload.personBlur, scene.cut.personBlur);
+    const hidden = boxes.flatMap((box) => hiddenAt(box, span.sourceStart + source) ?? []);
+    return { scene, behind, hidden, frame, pace };
   };
 }

@@ -1,9 +1,9 @@
 /** Blurs places of the source's picture in a filter graph, before the picture is cropped, turned and framed. */
 import type { SourceSeconds } from '#shared/clocks.ts';
-import { clamp, decimalText, roundTo } from '#shared/numbers.ts';
+import { decimalText, roundTo } from '#shared/numbers.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import { stepSum } from '#shared/render/step-sum.ts';
-import { blurSigma, getBlurGeometry } from '../model/blur-geometry.ts';
+import { getHiddenGeometry } from '../model/blur-geometry.ts';
 import type { HiddenBox } from '../model/hidden-places.ts';
 import { blurPasses } from './picture-layers.ts';
 
@@ -16,12 +16,6 @@ export interface HiddenInSource extends Size {
   isDeep: boolean;
   fullRange: boolean;
 }
-
-/** Strong blurs are computed on a copy that is smaller by up to this factor, which looks the same and is much faster. */
-const MOST_SHRUNK = 4;
-/** On the copy, blur and box are at least this large. */
-const LEAST_SIGMA_PX = 4;
-const LEAST_SIDE_PX = 16;
 
 const num = (value: number) => decimalText(roundTo(value, 6));
 
@@ -44,12 +38,12 @@ function hideBox(
   box: HiddenBox,
   { since, width, height, isDeep, fullRange }: HiddenInSource,
 ): string {
-  const { cropW, cropH, radius } = getBlurGeometry({ ...box, x: 0, y: 0 }, width, height);
-  const shortSide = Math.min(cropW, cropH);
-  const room = Math.min(blurSigma(radius) / LEAST_SIGMA_PX, shortSide / LEAST_SIDE_PX);
-  const shrunk = clamp(Math.floor(room), 1, MOST_SHRUNK);
-  const side = Math.floor(shortSide / shrunk);
-  const passes = [side, side / 2].map((each) => blurPasses(radius, each, shrunk)).join(':');
+  const { w: boxW, h: boxH, radius, shrunk } = getHiddenGeometry(box, { width, height });
+  const side = Math.floor(Math.min(boxW, boxH) / shrunk);
+  // ffmpeg refuses a radius of more than half the box, which is smaller where a recording has changed its size.
+  const passesIn = (plane: number, sides: string) =>
+    blurPasses(radius, plane, shrunk).replace(/^\d+/, `'min($&,floor(min(${sides})/2))'`);
+  const passes = `${passesIn(side, 'w,h')}:${passesIn(side / 2, 'cw,ch')}`;
   const [x, y] = [wayText(box, 'x', since), wayText(box, 'y', since)];
   const [from, to] = [box.from - since, box.to - since];
   const on = [from > 0 && `gte(t,${num(from)})`, to < Number.POSITIVE_INFINITY && `lte(t,${num(to)})`];

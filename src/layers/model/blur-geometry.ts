@@ -62,3 +62,24 @@ export function strengthInSource(
   // The radius that has this sigma, to within a hundredth.
   return (Math.cbrt(3 * sigma ** 2) - 1 / 3) / radiusOf(1, sourceWidth);
 }
+
+/** Strong blurs are computed on a copy that is smaller by up to this factor, which looks the same and is much faster. */
+const MOST_SHRUNK = 4;
+/** On the copy, blur and box are at least this large. */
+const LEAST_SIGMA_PX = 4;
+const LEAST_SIDE_PX = 16;
+
+/** The size of a place that is hidden in the source's picture, and its blur, which is computed on a copy `shrunk` times. */
+export function getHiddenGeometry(
+  place: Pick<BlurLayer, 'w' | 'h' | 'strength'>,
+  { width, height }: Record<'width' | 'height', number>,
+) {
+  const { cropW, cropH, radius } = getBlurGeometry({ ...place, x: 0, y: 0 }, width, height);
+  const shortSide = Math.min(cropW, cropH);
+  const room = Math.min(blurSigma(radius) / LEAST_SIGMA_PX, shortSide / LEAST_SIDE_PX);
+  const shrunk = clamp(Math.floor(room), 1, MOST_SHRUNK);
+  // The place stays covered when its corner is rounded to an even pixel.
+  const sideOf = (share: number, whole: number) =>
+    shrunk * Math.ceil(Math.min(whole, 2 * Math.ceil((whole * share) / 2) + 2) / shrunk);
+  return { w: sideOf(place.w, width), h: sideOf(place.h, height), radius, shrunk };
+}

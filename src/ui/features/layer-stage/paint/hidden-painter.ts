@@ -1,12 +1,17 @@
 // Hides the places of the source's picture that lie under a mosaic, before the picture is framed.
-import { blurSigma, getBlurGeometry } from '#layers/model/blur-geometry.ts';
+import { blurSigma, getHiddenGeometry } from '#layers/model/blur-geometry.ts';
 import { type HiddenBox, hiddenAt, placesHidden } from '#layers/model/hidden-places.ts';
+import { clamp } from '#shared/numbers.ts';
 import type { Layer } from '#shared/project/project-types.ts';
 import type { StageSpan } from '#subtitles/stage/stage-time-map.ts';
 import { createSurface, fitSurface } from '#ui/features/stage/picture/draw-plan.ts';
 import { workSize } from '#ui/features/stage/picture/stage-plan.ts';
 import type { PaintedMoment, Painter } from '#ui/places/stage-parts.ts';
 import { createMosaicPainter } from './draw-mosaic.ts';
+
+/** The film hides whole pairs of pixels, since its colours have half the resolution. */
+const cornerOf = (share: number, side: number, whole: number) =>
+  2 * Math.floor(clamp(share * whole, 0, Math.max(0, whole - side)) / 2);
 
 export function createHiddenPainter(): Painter {
   const copy = createSurface();
@@ -39,9 +44,13 @@ export function createHiddenPainter(): Painter {
       copy.imageSmoothingQuality = 'medium';
       copy.drawImage(picture, 0, 0, width, height);
       for (const place of shown) {
-        const { radius } = getBlurGeometry(place, natural.width, natural.height);
-        const box = { x: place.x * width, y: place.y * height, w: place.w * width, h: place.h * height };
-        drawMosaic(copy, box, blurSigma(radius) * scale);
+        const { w, h, radius } = getHiddenGeometry(place, natural);
+        const [x, y] = [cornerOf(place.x, w, natural.width), cornerOf(place.y, h, natural.height)];
+        drawMosaic(
+          copy,
+          { x: x * scale, y: y * scale, w: w * scale, h: h * scale },
+          blurSigma(radius) * scale,
+        );
       }
       return copy.canvas;
     },
