@@ -32,18 +32,25 @@ function placesIn(was: Clip, clip: Clip, { source }: Project): EditCommand[] {
   });
 }
 
-/** Takes a price card away when its line names another price, in words that don't tell whether it is for the same. */
+/** Takes a price card away when its line names another price and doesn't tell whether it is for the same. */
 function oldPricesIn(was: Clip, clip: Clip, { source }: Project): EditCommand[] {
-  const lines = source!.scratch!.scenes.map((scene) => [was, clip].map((each) => sceneLine(each, scene)));
-  const old = saidIn(
-    lines.flatMap(([before = '', now = '']) => (before !== now && saysPrice(now) ? before : [])),
-  );
-  const said = saidIn(lines.flatMap(([, now = '']) => now));
   const own = (clip.design.layers ?? []).filter(isOfPrice);
   // The old price comes first where the card turns to the new one.
   const card = own.findLast((layer) => layer.kind === 'motion');
-  const isOld = card?.kind === 'motion' && isOutOfDate(card.lines[0] ?? '', old, said);
-  return isOld ? own.map(({ id: layerId }) => ({ type: 'remove-layer', clipId: clip.id, layerId })) : [];
+  const price = card?.kind === 'motion' ? (card.lines[0] ?? '') : '';
+  const says = (line: string) => isOutOfDate(price, saidIn([line]));
+  const lines = source!.scratch!.scenes.map((scene) => ({
+    before: sceneLine(was, scene),
+    text: sceneLine(clip, scene),
+  }));
+  const isOld = lines.some(({ before, text }) => before !== text && saysPrice(text) && says(before));
+  // Of two equal prices in a line, the corrected one may be the card's.
+  const isSaid = lines.some(
+    (line) => says(line.text) && (line.before === line.text || labelAfterEdit(price, line)),
+  );
+  return isOld && !isSaid
+    ? own.map(({ id: layerId }) => ({ type: 'remove-layer', clipId: clip.id, layerId }))
+    : [];
 }
 
 /**

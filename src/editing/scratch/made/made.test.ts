@@ -286,19 +286,22 @@ test.each([
   expect(followPlaces(film, edited(film, cut)), 'a trimmed cut may get its words back').toEqual([]);
 });
 
-test('a price card goes when its line names another price in other words, and stays while none contradicts it', () => {
-  const text = '정가 4만 원, 첫 수업은 2만 5천 원이에요.';
-  const film = projectOf(
-    planOf([{ text, card: { kind: 'price', label: '첫 수업 4만 원 → 2만 5천 원' } }], 'store'),
-  );
-  const captionId = film.clips[0]!.segments[0]!.captions[0]!.captionId;
-  const layersAfter = (line: string) => {
+test('a price card goes when its line names another price, maybe for the same, and stays while none contradicts it', () => {
+  const layersAfter = (text: string, label: string, line: string) => {
+    const film = projectOf(planOf([{ text, card: { kind: 'price', label } }], 'store'));
+    const captionId = film.clips[0]!.segments[0]!.captions[0]!.captionId;
     const typed = edited(film, { type: 'edit-caption-text', clipId: 'p-clip', captionId, text: line });
     return edited(typed, ...followPlaces(film, typed)).clips[0]!.design.layers!.length;
   };
-  expect(
-    ['이제 첫 수업도 3만 원이에요.', '첫 수업에 오세요.', '첫 수업이 2만 5천 원!'].map(layersAfter),
-  ).toEqual([0, 3, 3]);
+  const lesson = (line: string) =>
+    layersAfter('정가 4만 원, 첫 수업은 2만 5천 원이에요.', '첫 수업 4만 원 → 2만 5천 원', line);
+  expect(['이제 첫 수업도 3만 원이에요.', '첫 수업에 오세요.', '첫 수업이 2만 5천 원!'].map(lesson)).toEqual([
+    0, 3, 3,
+  ]);
+  const cake = (line: string) => layersAfter('커피 5,000원, 케이크 5,000원이에요.', '케이크 5,000원', line);
+  expect(['커피 5,000원, 케이크 6,000원이에요.', '커피 5,000원, 케이크도 5,000원이에요.'].map(cake)).toEqual([
+    0, 2,
+  ]);
 });
 
 test('the name above a price stays clear of it in a lower frame, and returns with the old one', () => {
