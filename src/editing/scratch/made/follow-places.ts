@@ -2,7 +2,7 @@ import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, Layer, Project } from '#shared/project/project-types.ts';
 import { saysPrice } from '#shared/scratch/prices.ts';
 import { hasSameCuts } from '../../layers/follow-cuts.ts';
-import { isOutOfDate, labelAfterEdit, saidIn } from '../../script/figures.ts';
+import { figuresIn, isCorrected, isOutOfDate, labelAfterEdit, saidIn } from '../../script/figures.ts';
 import { sceneLine } from './film-lines.ts';
 import { isOfPrice, isPlaceOf } from './template-motion.ts';
 
@@ -37,16 +37,19 @@ function oldPricesIn(was: Clip, clip: Clip, { source }: Project): EditCommand[] 
   const own = (clip.design.layers ?? []).filter(isOfPrice);
   // The old price comes first where the card turns to the new one.
   const card = own.findLast((layer) => layer.kind === 'motion');
-  const price = card?.kind === 'motion' ? (card.lines[0] ?? '') : '';
-  const says = (line: string) => isOutOfDate(price, saidIn([line]));
-  const lines = source!.scratch!.scenes.map((scene) => ({
-    before: sceneLine(was, scene),
-    text: sceneLine(clip, scene),
-  }));
-  const isOld = lines.some(({ before, text }) => before !== text && saysPrice(text) && says(before));
+  const price = card?.kind === 'motion' && figuresIn(card.lines[0] ?? '')[0]?.key;
+  if (!price) return [];
+  const lines = source!.scratch!.scenes.map((scene) => {
+    const [before, text] = [sceneLine(was, scene), sceneLine(clip, scene)];
+    const [old, now] = [before, text].map(
+      (line) => figuresIn(line).filter(({ key }) => key === price).length,
+    );
+    return { before, text, old: old!, now: now! };
+  });
+  const isOld = lines.some(({ text, old }) => old > 0 && saysPrice(text));
   // Of two equal prices in a line, the corrected one may be the card's.
   const isSaid = lines.some(
-    (line) => says(line.text) && (line.before === line.text || labelAfterEdit(price, line)),
+    ({ before, text, old, now }) => now > 0 && (now >= old || !isCorrected(before, text)),
   );
   return isOld && !isSaid
     ? own.map(({ id: layerId }) => ({ type: 'remove-layer', clipId: clip.id, layerId }))

@@ -299,7 +299,7 @@ test('a price card goes when its line names another price, maybe for the same, a
     0, 3, 3,
   ]);
   const cake = (line: string) => layersAfter('커피 5,000원, 케이크 5,000원이에요.', '케이크 5,000원', line);
-  expect(['커피 5,000원, 케이크 6,000원이에요.', '커피 5,000원, 케이크도 5,000원이에요.'].map(cake)).toEqual([
+  expect(['커피 5,000원, 케이크 6,000원이에요.', '커피 대신 케이크만 5,000원이에요.'].map(cake)).toEqual([
     0, 2,
   ]);
 });
