@@ -2,6 +2,7 @@ import { CircleSlash2, Undo2 } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { mayHaveServer } from '#ui/account/auth-store.ts';
 import { aiMake, readAiFeatures } from '#ui/features/ai-make/ai-store.ts';
+import { projectList } from '#ui/features/home/home-store.ts';
 import { takeHandedOver } from '#ui/features/intake/other-source.ts';
 import { useListeningEnds } from '#ui/features/sound/listening.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
@@ -23,13 +24,17 @@ export function ScratchPage() {
     if (given) void ('link' in given ? readInputLink(given.link) : dropFiles(given.files));
   }, []);
   useEffect(() => void readAiFeatures(), []);
+  useEffect(() => void projectList.refresh(), []);
   useListeningEnds();
   const isOff = useStore(aiMake, ({ features }) => features !== null && !features.on.includes('scratch'));
   const hasServer = useStore(mayHaveServer, (has) => has);
   const script = useStore(page, (state) => state.script);
   const hasEarlier = useStore(page, ({ earlierScripts }) => earlierScripts.length > 0);
   const isRunning = useStore(runs, ({ progress }) => progress !== null);
-  const made = useStore(runs, (state) => state.made);
+  const film = useStore(runs, (state) => state.made);
+  // A price in it may have been corrected since.
+  const name = useStore(projectList, ({ rows }) => rows?.find(({ id }) => id === film?.projectId)?.name);
+  const made = film && { ...film, title: name ?? film.title };
   const result = useRef<HTMLElement>(null);
   const header = (
     <header>
