@@ -172,10 +172,10 @@ export function StageTexts({ live }: { live: LiveStage }) {
           kind === 'title'
             ? movedTitle(shownTitle(clip) ?? {}, offsets, playRes, dx, dy)
             : movedCaption(design, offsets, playRes, dy);
-        command =
-          'offsetX' in moved.offsets
-            ? { type: 'set-title', clipId, title: moved.offsets }
-            : { type: 'set-design', clipId, design: moved.offsets };
+        const isBack = moved.dx === 0 && moved.dy === 0;
+        if (isBack) command = null;
+        else if ('offsetX' in moved.offsets) command = { type: 'set-title', clipId, title: moved.offsets };
+        else command = { type: 'set-design', clipId, design: moved.offsets };
         setOutdated(undefined);
         setCover({ kind: 'moving', ghost, dx: moved.dx, dy: moved.dy });
       },
