@@ -345,6 +345,15 @@ test('a drag picks what it moves, so that Delete leaves what was picked before',
   const { page } = app;
   const { keyboard, drag } = handsOn(app);
   const id = await openFullClip(app);
+  // Back in its place, the title makes no undo step.
+  const title = await page.waitForSelector('[data-stage-text="title"]');
+  const { x, y } = await title!.clickablePoint();
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  for (const to of [y + 40, y]) await page.mouse.move(x, to, { steps: 5 });
+  await page.mouse.up();
+  await page.waitForSelector('[aria-label="되돌리기"][aria-disabled]');
+
   const moves = {
     title: () => drag('[data-stage-text="title"]', 0, 40),
     captions: () => drag('[data-stage-text="caption"]', 0, -40),
