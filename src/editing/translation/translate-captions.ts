@@ -1,8 +1,15 @@
 // Finds the captions of a clip that need a translation, and requests it.
 import { isTranslationWhole, translatedTogether } from '#shared/project/captions/divided-translations.ts';
 import type { CommandOf, EditCommand } from '#shared/project/edit-commands.ts';
-import type { Caption, CaptionTranslation, Clip, Project } from '#shared/project/project-types.ts';
+import type {
+  Caption,
+  CaptionTranslation,
+  Clip,
+  Project,
+  Transcript,
+} from '#shared/project/project-types.ts';
 import { MAX_TRANSLATE_LINES, type TranslateLine } from '#shared/translation.ts';
+import { HANGUL } from '../scratch/text.ts';
 import {
   answerReader,
   askTranslation,
@@ -33,6 +40,20 @@ const isShown = ({ excluded, hidden, text }: Caption) => !excluded && !hidden &&
 export const shownCaptions = (clip: Clip) => captionsOf(clip).filter(isShown);
 export const lackingTranslation = (clip: Clip, language: string) =>
   captionsWithout(clip, language).filter(isShown);
+
+/**
+ * Captions without letters, and those already in this language, need no translation. The server calls everything that it
+ * hears Korean, so only its letters tell that a caption is.
+ */
+const needsTranslation = ({ text }: Caption, language: string, transcript: Transcript | undefined) =>
+  /\p{L}/u.test(text) && !(transcript?.language === language && (language !== 'ko' || HANGUL.test(text)));
+
+/** Returns the language that the whole clip is in. */
+export function spokenIn(clip: Clip, transcript: Transcript | undefined): string | undefined {
+  const language = transcript?.language;
+  const isMixed = shownCaptions(clip).some((caption) => needsTranslation(caption, language!, transcript));
+  return isMixed ? undefined : language;
+}
 
 /**
  * Returns the language into which the clip was last translated. After an interrupted run some lines may still be in an
@@ -190,8 +211,7 @@ export async function fillClipTranslations({
     tried.push(clip.id);
     onProgress?.(tried.length, tried.length + waiting.length - 1);
 
-    // Captions without letters, and those already in this language, need no translation.
-    const isFiller = ({ text }: Caption) => transcript?.language === language || !/\p{L}/u.test(text);
+    const isFiller = (caption: Caption) => !needsTranslation(caption, language, transcript);
     const lacking = lackingTranslation(clip, language);
     let hasLanded = false;
     /** Each answer is laid in at once, because it is paid for. */

@@ -1,7 +1,7 @@
 import { Mic, Square, Trash2 } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { languageName } from '#editing/translation/ko-languages.ts';
-import { shownCaptions } from '#editing/translation/translate-captions.ts';
+import { shownCaptions, spokenIn } from '#editing/translation/translate-captions.ts';
 import { cutSpans } from '#shared/project/cuts/cut-times.ts';
 import { LookRow } from '#ui/editor/looks/look-row.tsx';
 import { playhead } from '#ui/editor/playing/playhead.ts';
@@ -178,8 +178,9 @@ export function ChangeFold() {
 /** `option` is the server's name for the kind of voice; undefined when it can't be used for dubbing. */
 export function DubFold({ option }: { option: string | undefined }) {
   const lang = useStore(manner, (state) => state.lang);
-  const spoken = useEditor(({ project }) => project.transcript?.language);
-  const hasCaptions = shownCaptions(useClip()).length > 0;
+  const clip = useClip();
+  const spoken = useEditor(({ project }) => spokenIn(clip, project.transcript));
+  const hasCaptions = shownCaptions(clip).length > 0;
   const off =
     (lang === spoken && REVOICE_TEXTS.dubLanguage(languageName(lang))) ||
     (!hasCaptions && NARRATION_TEXTS.noCaptions) ||

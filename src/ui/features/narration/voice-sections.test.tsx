@@ -4,7 +4,7 @@ import { createRoot } from 'react-dom/client';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { languageName } from '#editing/translation/ko-languages.ts';
 import type { TtsVoice } from '#shared/speech.ts';
-import { sampleProject } from '#shared/testing/sample-project.ts';
+import { edited, sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { NARRATION_TEXTS, REVOICE_TEXTS, VOICE_TEXTS } from './ko-narration.ts';
 import { manner, narrating } from './narration-store.ts';
@@ -94,11 +94,21 @@ test('a clip is dubbed into Korean unless Korean is spoken in it', async () => {
   const translate = vi.fn(async (_: { language: string }) => ({ ok: false }));
   vi.stubGlobal('qxDesktop', { shorts: { translate } });
   manner.set({ lang: 'ko' });
-  for (const language of ['ko', 'en']) {
-    editor.open({ ...sampleProject, transcript: { ...sampleProject.transcript!, language } });
+  // The server calls the speech of an English guest Korean, too.
+  for (const [text, asked] of [
+    ['정말 좋네요', []],
+    ['We sold out', ['ko']],
+  ] as const) {
+    const cut = { id: text, sourceStart: 0, sourceEnd: 3 };
+    const project = edited(
+      { ...sampleProject, clips: [] },
+      { type: 'set-transcript', transcript: transcriptOf(text) },
+      { type: 'add-clip', clipId: 'clip', title: '', segments: [cut] },
+    );
+    await act(async () => editor.open(project));
     const press = await show(<DubFold option="hd" />);
     await press(REVOICE_TEXTS.dubNow);
     await act(() => vi.waitUntil(() => !narrating.get().busy));
-    expect(translate.mock.calls.map(([asked]) => asked.language)).toEqual(language === 'ko' ? [] : ['ko']);
+    expect(translate.mock.calls.map(([{ language }]) => language)).toEqual(asked);
   }
 });

@@ -4,6 +4,7 @@ import { languageName } from '#editing/translation/ko-languages.ts';
 import {
   lackingTranslation,
   shownCaptions,
+  spokenIn,
   translationLanguageOf,
 } from '#editing/translation/translate-captions.ts';
 import { BILINGUAL_POSITIONS } from '#shared/project/project-types.ts';
@@ -57,7 +58,7 @@ export function TranslateSection() {
 
 function Ask({ own }: { own: string | null }) {
   const clip = useClip();
-  const languages = useTranslationLanguages(useEditor(({ project }) => project.transcript?.language));
+  const languages = useTranslationLanguages(useEditor(({ project }) => spokenIn(clip, project.transcript)));
   const [picked, setPicked] = useState<string | null>(null);
   const { busy, clipId, outcome } = useStore(translating, (state) => state);
   const language = languages.find((offered) => offered === (picked ?? own)) ?? languages[0];
