@@ -1,5 +1,6 @@
 // Computes the places of new and existing layers on the frame, and snapping during a resize. Values are shares of the
 // frame, so that they stay valid in another format.
+import { coveredArea } from '#editing/layers/least-covered.ts';
 import type { Box } from '#geometry/crop-framing.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { clamp, positiveOr, roundTo } from '#shared/numbers.ts';
@@ -118,21 +119,27 @@ const meets = (one: Box, other: Box) =>
 
 /**
  * Returns how far a box must move down or up to overlap nothing; null when there is no such place between `top` and
- * `bottom`.
+ * `bottom`. Of several places it takes the one that covers least of the faces, then the nearest.
  */
 export function wayClear(
   box: Box,
   taken: readonly Box[],
   { top, bottom }: { top: number; bottom: number },
+  faces: readonly Box[] = [],
 ): number | null {
-  if (!taken.some((other) => meets(box, other))) return 0;
-  const ways = taken.flatMap(({ y, h }) => [y + h + GAP - box.y, y - GAP - box.h - box.y]);
+  const near = [...taken, ...faces];
+  if (!near.some((other) => meets(box, other))) return 0;
+  const ways = [0, ...near.flatMap(({ y, h }) => [y + h + GAP - box.y, y - GAP - box.h - box.y])];
   const free = ways.filter((way) => {
     const moved = { ...box, y: box.y + way };
     return moved.y >= top && moved.y + box.h <= bottom && !taken.some((other) => meets(moved, other));
   });
+  const covered = (way: number) => coveredArea({ ...box, y: box.y + way }, faces);
   // When both ways are equally long, the box moves down.
-  return free.sort((one, other) => rounded(Math.abs(one) - Math.abs(other)))[0] ?? null;
+  return (
+    free.sort((one, other) => covered(one) - covered(other) || rounded(Math.abs(one) - Math.abs(other)))[0] ??
+    null
+  );
 }
 
 export interface SnapLines {

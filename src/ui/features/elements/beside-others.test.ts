@@ -86,6 +86,19 @@ test('cards added faster than the stage measures them stay apart, also when they
     expect(tops[at + 1]! - top).toBeGreaterThanOrEqual(size.h - 1e-6);
 });
 
+test('a card lies on the forehead before it lies on the eyes, when another card has the only free place', () => {
+  const cardOf = (id: string, y: number): Layer => ({
+    ...{ id, ...time, kind: 'motion', template: 'price-tag', theme: 'ink' },
+    ...{ x: 0.2, y, lines: ['9,900원'] },
+  });
+  const size = { offsetX: 0, offsetY: 0, w: 0.6, h: 0.12 };
+  const measured = { ...shown, layerRects: { name: size } };
+  const head = { x: 0.2, y: 0.05, w: 0.6, h: 0.6 };
+  const clip = clipWith([cardOf('name', 0.67)]);
+  const { y } = besideOthers(cardOf('price', 0.4), clip, { text: size }, measured, [head]);
+  expect(y).toBeCloseTo((226 + 190) / 1920, 1);
+});
+
 test('a card whose text has grown is placed again, unless the user has moved it', () => {
   const card: Layer = {
     id: 'n',

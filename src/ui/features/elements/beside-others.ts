@@ -107,13 +107,14 @@ function freePlace<New extends Layer>(
   const taken = boxesBeside(layer, clip, shown);
   const texts = stageAvoidBoxes(shown?.textRects, geometryFor(aspect).renderSize);
   const own = boxOf(layer, aspect, measures);
+  const faces = heads.map(faceInHead);
   const nearestBeside = (others: readonly Box[], room: typeof ROOM, size: number) => {
     const [w, h] = [size * own.w, size * own.h];
     const x = own.x + (own.w - w) / 2;
     // A picture may also move to the other side.
     return (isPicture(layer) ? [x, 1 - x - w] : [x])
       .flatMap((x) => {
-        const way = wayClear({ x, y: own.y, w, h }, [...others, ...texts], room);
+        const way = wayClear({ x, y: own.y, w, h }, [...others, ...texts], room, faces);
         return way === null ? [] : { x, way, size };
       })
       .sort((one, other) => Math.abs(one.way) - Math.abs(other.way))[0];
@@ -122,7 +123,7 @@ function freePlace<New extends Layer>(
   const sizes = isPicture(layer) ? PICTURE_SIZES : [1];
   const rooms = [
     { others: [...taken, ...heads], room: ROOM },
-    { others: [...taken, ...heads.map(faceInHead)], room: ROOM },
+    { others: [...taken, ...faces], room: ROOM },
     { others: taken, room: ROOM },
     { others: taken, room: WHOLE_ROOM },
   ];
