@@ -5,6 +5,7 @@
 import { type KnownPeople, showsPart } from '#editing/place/people-frames.ts';
 import type { Box } from '#geometry/crop-framing.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
+import type { SourceSeconds } from '#shared/clocks.ts';
 import type { Clip, FaceSummary, Project, Segment, SourceSpan } from '#shared/project/project-types.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import type { ShotPeople } from '#vision/requests.ts';
@@ -97,6 +98,14 @@ export function knownHeads(project: Project, clip: Clip, cuts: readonly Segment[
   });
 }
 
+/** The last cut that is searched stands for those after it: without its pauses, a talk has many small cuts. */
+function shotsEnd({ segments }: Clip, cut: Segment): SourceSeconds {
+  const latest = cut.sourceStart + SHOTS_SECONDS;
+  const shown = cut === segments[MOST_CUTS - 1] ? segments.slice(MOST_CUTS - 1) : [cut];
+  const ends = shown.flatMap(({ sourceStart, sourceEnd }) => (sourceStart < latest ? sourceEnd : []));
+  return Math.min(latest, Math.max(...ends));
+}
+
 async function look(project: Project, clip: Clip, waitMs?: number): Promise<string | null> {
   const { id: projectId, source } = project;
   const cuts = firstCuts(clip).filter((cut) => !isSearched(project, clip, cut));
@@ -104,9 +113,7 @@ async function look(project: Project, clip: Clip, waitMs?: number): Promise<stri
   const segments = cuts.map((cut) => ({
     id: cut.id,
     ...lookedAt(cut),
-    cutEnd: showsPart(clip.design, cut)
-      ? Math.min(cut.sourceEnd, cut.sourceStart + SHOTS_SECONDS)
-      : undefined,
+    cutEnd: showsPart(clip.design, cut) ? shotsEnd(clip, cut) : undefined,
   }));
   const { rotate } = clip.design;
   const patience = waitMs === undefined ? { givesWay: true } : { waitMs };
@@ -120,7 +127,7 @@ async function look(project: Project, clip: Clip, waitMs?: number): Promise<stri
       ? {
           of,
           start,
-          end,
+          end: answer.shots?.[id]?.length ? cutEnd! : end,
           face: answer.faces[id]!,
           inPhoto: answer.inPhotos?.[id],
           pair: answer.people,
