@@ -1,8 +1,11 @@
 // Hides the places of the source's picture that lie under a mosaic, before the picture is framed.
+
+import type { Box } from '#geometry/crop-framing.ts';
 import { blurSigma, getHiddenGeometry } from '#layers/model/blur-geometry.ts';
 import { type HiddenBox, hiddenAt, placesHidden } from '#layers/model/hidden-places.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { Layer } from '#shared/project/project-types.ts';
+import type { Size } from '#shared/render/render-types.ts';
 import type { StageSpan } from '#subtitles/stage/stage-time-map.ts';
 import { createSurface, fitSurface } from '#ui/features/stage/picture/draw-plan.ts';
 import { workSize } from '#ui/features/stage/picture/stage-plan.ts';
@@ -12,6 +15,19 @@ import { createMosaicPainter } from './draw-mosaic.ts';
 /** The film hides whole pairs of pixels, since its colours have half the resolution. */
 const cornerOf = (share: number, side: number, whole: number) =>
   2 * Math.floor(clamp(share * whole, 0, Math.max(0, whole - side)) / 2);
+
+const pixelsOf = ({ x, y, w, h }: Box, { width, height }: Size): Box => ({
+  x: x * width,
+  y: y * height,
+  w: w * width,
+  h: h * height,
+});
+
+const meet = (one: Box, other: Box) =>
+  one.x < other.x + other.w &&
+  other.x < one.x + one.w &&
+  one.y < other.y + other.h &&
+  other.y < one.y + one.h;
 
 export function createHiddenPainter(): Painter {
   const copy = createSurface();
@@ -32,17 +48,31 @@ export function createHiddenPainter(): Painter {
   return {
     picture(picture, moment) {
       const { scene, sourceSeconds } = moment;
+      const { natural, drawn } = scene;
+      const { base, parts } = drawn;
+      const seen = [...parts.map(({ source }) => source), ...(base.kind === 'blur' ? [base.source] : [])];
       const shown = boxesOf(moment).flatMap((box) => {
         const place = hiddenAt(box, sourceSeconds);
-        return place ? { ...place, strength: box.strength } : [];
+        const isSeen = place && seen.some((part) => meet(part, pixelsOf(place, natural)));
+        return isSeen ? { ...place, strength: box.strength } : [];
       });
       if (shown.length === 0) return picture;
-      const { natural } = scene;
       const { width, height } = workSize(scene);
       const scale = width / natural.width;
       fitSurface(copy, width, height);
       copy.imageSmoothingQuality = 'medium';
+      // Copying a video's picture is slow, so only the part is copied that the frame shows or a mosaic blurs.
+      const used = [...seen, ...shown.map((place) => pixelsOf(place, natural))];
+      const left = Math.floor(Math.min(...used.map(({ x }) => x)) * scale);
+      const top = Math.floor(Math.min(...used.map(({ y }) => y)) * scale);
+      const right = Math.ceil(Math.max(...used.map(({ x, w }) => x + w)) * scale);
+      const bottom = Math.ceil(Math.max(...used.map(({ y, h }) => y + h)) * scale);
+      copy.save();
+      copy.beginPath();
+      copy.rect(left - 2, top - 2, right - left + 4, bottom - top + 4);
+      copy.clip();
       copy.drawImage(picture, 0, 0, width, height);
+      copy.restore();
       for (const place of shown) {
         const { w, h, radius } = getHiddenGeometry(place, natural);
         const [x, y] = [cornerOf(place.x, w, natural.width), cornerOf(place.y, h, natural.height)];
