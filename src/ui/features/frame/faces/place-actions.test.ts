@@ -115,6 +115,25 @@ test('two frames that were set by themselves are the same again when the bars co
   expect(editor.get().clip!.design).toMatchObject({ dualFrame: first, keepSourceBars: true });
 });
 
+test('both people are framed anew for another frame, unless the user has framed them', async () => {
+  const { editor, actions } = open(TRACKED);
+  const frames = () => editor.get().clip!.design.dualFrame;
+  const set = (design: object) => editor.dispatch({ type: 'set-design', clipId: 'clip', design });
+  await actions.runLayout('talk');
+  const first = frames()!;
+  set({ aspect: '1:1' });
+  const square = frames()!;
+  expect(square.bottom.zoom).toBeGreaterThan(first.bottom.zoom!);
+  editor.undo();
+  expect(frames()).toEqual(first);
+  set({ aspect: '1:1' });
+  expect(frames()).toEqual(square);
+  const own = { ...square, split: 0.4 };
+  set({ dualFrame: own });
+  set({ aspect: '9:16' });
+  expect(frames()).toEqual(own);
+});
+
 test('two who are never seen together get their frames only when the user insists', async () => {
   const { editor, actions } = open({ ...TRACKED, many: false });
   await actions.runLayout('talk');

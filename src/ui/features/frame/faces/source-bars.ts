@@ -1,9 +1,8 @@
 // Cuts black bars off that belong to the video itself.
-import { placeLayoutResult } from '#editing/place/place-layouts.ts';
 import { reframeAfterSourceCrop } from '#editing/place/reframe.ts';
 import type { SourceCrop } from '#shared/project/project-types.ts';
 import { BARS_TEXTS } from '../ko-frame.ts';
-import { clipAfter, setDesign, shapeOf, spanOf } from './clip-edits.ts';
+import { setDesign, spanOf } from './clip-edits.ts';
 import type { PlaceWork, Subject } from './place-work.ts';
 import type { TalkActions } from './talk-actions.ts';
 
@@ -15,17 +14,11 @@ export function createBarsActions(work: PlaceWork, talk: TalkActions) {
     edit(at, (clip, project) => {
       const { width = 0, height = 0 } = project.source ?? {};
       const reframed = reframeAfterSourceCrop(clip, crop, width / height);
-      const auto = talk.autoLayoutOf(clip);
-      const { dualFrame } = auto
-        ? placeLayoutResult('talk', { ...auto, ...shapeOf(clip), crop }).design
-        : reframed;
+      const cropped = { ...clip, design: { ...clip.design, sourceCrop: crop ?? undefined } };
+      const dualFrame = talk.framesAfter(clip, cropped) ?? reframed.dualFrame;
       const design = { sourceCrop: crop, keepSourceBars: crop ? null : (true as const) };
-      const commands = [
-        ...reframed.commands,
-        setDesign(clip.id, { ...design, ...(dualFrame && { dualFrame }) }),
-      ];
-      if (auto) auto.dualFrame = clipAfter(project, clip.id, commands).design.dualFrame;
-      return { commands, note };
+      const framed = setDesign(clip.id, { ...design, ...(dualFrame && { dualFrame }) });
+      return { commands: [...reframed.commands, framed], note };
     });
 
   async function cropSourceBars(): Promise<void> {

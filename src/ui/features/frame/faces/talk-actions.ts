@@ -12,7 +12,7 @@ import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Clip, newId, type PersonSeed } from '#shared/project/project-types.ts';
 import type { PersonSpot, TrackedFaces } from '#vision/requests.ts';
 import { FACE_TEXTS, TALK_TEXTS } from '../ko-frame.ts';
-import { clipAfter, dividedAtShots, followEdit, seedOf, shapeOf } from './clip-edits.ts';
+import { clipAfter, dividedAtShots, followEdit, seedOf, setDesign, shapeOf } from './clip-edits.ts';
 import { type FaceSearch, peopleRowsOf, showsBoth } from './face-search.ts';
 import type { PlaceWork, Subject } from './place-work.ts';
 import { createTalkQueue } from './queued-talk.ts';
@@ -41,8 +41,29 @@ export type TalkActions = ReturnType<typeof createTalkActions>;
 export function createTalkActions(work: PlaceWork, search: FaceSearch) {
   const { editor, finders, store, latestProject, openClip, subjectNow, isOpen, frame, ask } = work;
   const { cameraOf, trackFaces, peopleFound } = search;
-  /** The last two frames that were set automatically, and the data they were based on. */
-  let autoLayout: (FoundPeople & { clipId: string; dualFrame: unknown }) | null = null;
+  /** What the last two frames that were set automatically were based on. */
+  let autoLayout: (FoundPeople & { clipId: string }) | null = null;
+
+  const framesOfBoth = (clip: Clip) =>
+    autoLayout?.clipId === clip.id
+      ? placeLayoutResult('talk', { ...autoLayout, ...shapeOf(clip), crop: clip.design.sourceCrop }).design
+          .dualFrame
+      : undefined;
+  /** Frames both people anew for what the clip has become, unless the user has framed them. */
+  const framesAfter = (before: Clip, after: Clip) =>
+    before.design.dualFrame && same(before.design.dualFrame, framesOfBoth(before))
+      ? framesOfBoth(after)
+      : undefined;
+  // A half that becomes wider would also show the other person.
+  editor.follow((before, after) =>
+    after.clips.flatMap((clip) => {
+      const was = before.clips.find(({ id }) => id === clip.id);
+      if (!was || was.design.aspect === clip.design.aspect || was.design.dualFrame !== clip.design.dualFrame)
+        return [];
+      const dualFrame = framesAfter(was, clip);
+      return dualFrame ? [setDesign(clip.id, { dualFrame })] : [];
+    }),
+  );
 
   /** The two people the user chose for the latest two-person layout. */
   let chosenPair: { clipId: string; pair?: PersonSeed[] } | null = null;
@@ -63,10 +84,8 @@ export function createTalkActions(work: PlaceWork, search: FaceSearch) {
         ...shapeOf(clip),
         crop: clip.design.sourceCrop,
       });
-      const made = followEdit(project, clip.id, before, design, note, warning);
-      const { dualFrame } = clipAfter(project, clip.id, made.commands).design;
-      autoLayout = design.dualFrame ? { ...found, clipId: clip.id, dualFrame } : null;
-      return made;
+      autoLayout = design.dualFrame ? { ...found, clipId: clip.id } : null;
+      return followEdit(project, clip.id, before, design, note, warning);
     });
 
   /** Sets two frames. For a speaker, whoever talks fills the whole picture, in the same undo step. */
@@ -166,9 +185,7 @@ export function createTalkActions(work: PlaceWork, search: FaceSearch) {
       layOut: (pair) => runLayout('speaker', pair),
     }),
     pickTalkPerson,
-    /** Returns the frames of a clip and what they were based on, if the user hasn't changed them since. */
-    autoLayoutOf: (clip: Clip) =>
-      autoLayout?.clipId === clip.id && same(autoLayout.dualFrame, clip.design.dualFrame) ? autoLayout : null,
+    framesAfter,
     stop() {
       isStopped = true;
     },
