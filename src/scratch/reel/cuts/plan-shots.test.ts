@@ -54,19 +54,17 @@ test('a picture has the close views that its kind and its size allow', () => {
   expect(namesOf({ photoKind: 'lifestyle', textBoxes: boxes })).toEqual(['full', 'hands', 'upper']);
   expect(namesOf({ photoKind: 'product', textBoxes: boxes })).toEqual(['full', 'text', 'top', 'body']);
   expect(namesOf({ faces: boxes })).toEqual(['full', 'face']);
-  expect(namesOf({ photoKind: 'lifestyle', src: { w: 1600, h: 1200 } })).toEqual([
-    'whole',
-    'full',
-    'hands',
-    'upper',
-  ]);
+  const wide = { photoKind: 'lifestyle', src: { w: 1600, h: 1200 } } as const;
+  expect(namesOf(wide)).toEqual(['whole', 'full', 'hands', 'upper']);
   const upright = { path: '', photoKind: 'lifestyle', src: { w: 1200, h: 1600 } } as const;
   const fits = ([undefined, true] as const).map(
     (priced) => viewsOf({ ...upright, priced }).views[0].place.fit,
   );
   expect(fits, 'a price has room beside the product').toEqual(['contain', 'price']);
   const family = [0.05, 0.35, 0.65].map((x) => ({ x, y: 0.4, w: 0.15, h: 0.2 }));
-  expect(namesOf({ photoKind: 'lifestyle', src: { w: 1600, h: 1200 }, faces: family })).toEqual(['whole']);
+  const sign = { x: 0.2, y: 0.2, w: 0.6, h: 0.1 };
+  expect(namesOf({ ...wide, faces: family })).toEqual(['whole']);
+  expect(namesOf({ ...wide, textBoxes: [sign] })).toEqual(['whole']);
   const screen = { photoKind: 'screen', src: { w: 1080, h: 2340 } } as const;
   expect(namesOf(screen)).toEqual(['screen-full']);
   const rows = [0, 0.5].map((y) => ({ x: 0, y, w: 1, h: 0.5 }));
