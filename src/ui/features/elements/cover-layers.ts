@@ -1,6 +1,7 @@
 // Computes which places of the source's picture lie under a mosaic, and where the frame shows such places.
 import type { Box } from '#geometry/crop-framing.ts';
 import { strengthInSource } from '#layers/model/blur-geometry.ts';
+import { showsCut } from '#render/cameras/angle-cover.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { FINAL_FRAME_RATE } from '#shared/limits.ts';
 import { roundTo } from '#shared/numbers.ts';
@@ -56,7 +57,9 @@ function scenesOfCut(
   const end = roundSeconds(Math.min(sourceEnd, sourceStart + (to - outputStart) * rate));
   if (end - start < FRAME_SECONDS) return [];
   const cut = payload.candidate?.segments?.find(({ id }) => id === map.ids[index]);
-  const angle = angles.find(({ path }) => path === cut?.angle?.path);
+  const angle = angles.find(
+    (camera) => camera.path === cut?.angle?.path && showsCut(camera, map.spans[index]!),
+  );
   const [size, film] = [angle ?? natural, filmSize(payload)];
   const sceneAt = (intoCut?: SourceSeconds) =>
     stageSceneAt(payload, map, index, size, film, angle !== undefined, intoCut);

@@ -144,6 +144,21 @@ test('a copy for another clip hides the same place, and mosaics of older project
   expect(mosaicOf(edited(old, ...measured))).toEqual(mosaicOf(covered));
 });
 
+test('a mosaic hides the picture of a second camera only where that has filmed the whole cut', () => {
+  const size = { width: 1280, height: 720 };
+  const camera = { id: 'side', path: '/side.mp4', name: '', offset: 0, durationSeconds: 45, ...size };
+  const filmed = edited(
+    plain,
+    { type: 'set-camera-angles', angles: [camera] },
+    { type: 'set-segment-angles', clipId, angles: { cut: 'side', next: 'side' } },
+  );
+  const { hides = [] } = mosaicOf(step(filmed, { type: 'add-layer', clipId, layer: { ...MOSAIC, to: 20 } }));
+  expect(hides.map(({ start, angle }) => [start, angle])).toEqual([
+    [10, 'side'],
+    [40, undefined],
+  ]);
+});
+
 test('under a crop that glides, a mosaic hides what passes below it', () => {
   const faceTrack = Array.from({ length: 40 }, (_, at) => [10 + at / 4, 0.15 + at / 60, 0.4, 0.3]);
   const face = { cx: 0.5, cy: 0.4, w: 0.2, h: 0.3, aspect: 16 / 9 };
