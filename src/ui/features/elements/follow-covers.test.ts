@@ -152,11 +152,18 @@ test('a mosaic hides the picture of a second camera only where that has filmed t
     { type: 'set-camera-angles', angles: [camera] },
     { type: 'set-segment-angles', clipId, angles: { cut: 'side', next: 'side' } },
   );
-  const { hides = [] } = mosaicOf(step(filmed, { type: 'add-layer', clipId, layer: { ...MOSAIC, to: 20 } }));
-  expect(hides.map(({ start, angle }) => [start, angle])).toEqual([
+  const both = step(filmed, { type: 'add-layer', clipId, layer: { ...MOSAIC, to: 20 } });
+  const hidden = (project: Project, at = 0) =>
+    mosaicOf(project, at).hides!.map(({ start, angle }) => [start, angle]);
+  expect(hidden(both)).toEqual([
     [10, 'side'],
     [40, undefined],
   ]);
+
+  const segments = [{ id: 'o', sourceStart: 60, sourceEnd: 65 }];
+  const other = edited(both, { type: 'add-clip', clipId: 'other', title: '', segments });
+  const layer = { ...mosaicOf(both), id: 'copy', to: 5 };
+  expect(hidden(step(other, { type: 'add-layer', clipId: 'other', layer }), 1)).toEqual([[60, undefined]]);
 });
 
 test('under a crop that glides, a mosaic hides what passes below it', () => {

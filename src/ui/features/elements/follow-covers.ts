@@ -53,10 +53,10 @@ const ROUNDED = 0.003;
 function firstPlaces(mosaic: BlurLayer, { design }: Clip, picture: ClipPicture): PicturePlace[] {
   const { band, layers = [] } = design.subtitleCover ?? {};
   if (band && layers.includes(mosaic.id)) return [placeOfBand(band)];
-  // A copy from another clip hides the same place of the picture, as long as it lasts.
+  // A copy from another clip hides the same place of the picture, as long as it lasts, whichever camera shows it.
   const [copied] = mosaic.hides ?? [];
   if (!copied) return placesUnder(mosaic, picture);
-  const { dx, dy, ...place } = copied;
+  const { dx, dy, angle, ...place } = copied;
   return secondsUnder(mosaic, picture).map((seconds) => ({ ...place, ...seconds }));
 }
 
