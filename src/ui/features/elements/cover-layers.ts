@@ -83,8 +83,6 @@ function scenesOfCut(
   }));
 }
 
-export const boxOf = ({ x, y, w, h }: Box): Box => ({ x, y, w, h });
-
 /** Returns what both boxes have in common; null when that is nothing. */
 function overlap(one: Box, other: Box): Box | null {
   const [x, y] = [Math.max(one.x, other.x), Math.max(one.y, other.y)];

@@ -5,15 +5,7 @@ import type { AutomaticCommand, EditCommand } from '#shared/project/edit-command
 import type { BlurLayer, Clip, Design, PicturePlace, Project } from '#shared/project/project-types.ts';
 import { layersOf } from '#ui/editor/layers/layer-actions.ts';
 import type { RenderStep } from '#ui/places/steps.ts';
-import {
-  boxOf,
-  boxOver,
-  type ClipPicture,
-  meet,
-  placesInCut,
-  placesUnder,
-  secondsUnder,
-} from './cover-layers.ts';
+import { boxOver, type ClipPicture, meet, placesInCut, placesUnder, secondsUnder } from './cover-layers.ts';
 import { clipPicture, placeOfBand } from './cover-subtitles.ts';
 
 const PLACING = [
@@ -44,7 +36,9 @@ const isPlacedAlike = (one: Clip, other: Clip) =>
 
 const mosaicsOf = (clip: Clip) => layersOf(clip).filter((layer) => layer.kind === 'blur');
 
-const laidBox = (mosaic: BlurLayer) => [boxOf(mosaic), mosaic.strength ?? 1];
+/** What the user changes by hand. */
+const OWN = ['from', 'to', 'x', 'y', 'w', 'h', 'strength'] as const satisfies (keyof BlurLayer)[];
+const SIDES = ['x', 'y', 'w', 'h'] as const;
 
 /** A box that was rounded on its way may be this much off, as a share of the frame. */
 const ROUNDED = 0.003;
@@ -94,10 +88,7 @@ export function coversAfter(before: Project, after: Project): EditCommand[] {
     if (was === clip || mosaics.length === 0) return [];
     const earlier = new Map(was && mosaicsOf(was).map((mosaic) => [mosaic.id, mosaic]));
     const isMoved = !was || before.source !== after.source || !isPlacedAlike(was, clip);
-    const isAsLaid = (mosaic: BlurLayer) => {
-      const old = earlier.get(mosaic.id);
-      return old?.from === mosaic.from && old.to === mosaic.to && same(laidBox(old), laidBox(mosaic));
-    };
+    const isAsLaid = (mosaic: BlurLayer) => OWN.every((key) => earlier.get(mosaic.id)?.[key] === mosaic[key]);
     const open = mosaics.filter((mosaic) => !mosaic.hides || (was && (isMoved || !isAsLaid(mosaic))));
     const picture = open.length > 0 && clipPicture(after, clip);
     if (!picture) return [];
@@ -111,8 +102,7 @@ export function coversAfter(before: Project, after: Project): EditCommand[] {
       else hides = firstPlaces(mosaic, clip, picture);
       // The box that the user has just laid stays as it is, even beside the picture.
       const box = (old ? isMoved : mosaic.hides) ? boxOver(hides, mosaic, picture) : null;
-      const isOff =
-        box && (['x', 'y', 'w', 'h'] as const).some((side) => Math.abs(mosaic[side] - box[side]) > ROUNDED);
+      const isOff = box && SIDES.some((side) => Math.abs(mosaic[side] - box[side]) > ROUNDED);
       const patch = { hides, ...(isOff && box) };
       return { type: 'update-layer', clipId: clip.id, layerId: mosaic.id, patch };
     });

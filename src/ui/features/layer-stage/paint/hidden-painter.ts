@@ -63,13 +63,12 @@ export function createHiddenPainter(): Painter {
       copy.imageSmoothingQuality = 'medium';
       // Copying a video's picture is slow, so only the part is copied that the frame shows or a mosaic blurs.
       const used = [...seen, ...shown.map((place) => pixelsOf(place, natural))];
-      const left = Math.floor(Math.min(...used.map(({ x }) => x)) * scale);
-      const top = Math.floor(Math.min(...used.map(({ y }) => y)) * scale);
-      const right = Math.ceil(Math.max(...used.map(({ x, w }) => x + w)) * scale);
-      const bottom = Math.ceil(Math.max(...used.map(({ y, h }) => y + h)) * scale);
+      const [left, top] = [Math.min(...used.map(({ x }) => x)), Math.min(...used.map(({ y }) => y))];
+      const right = Math.max(...used.map(({ x, w }) => x + w));
+      const bottom = Math.max(...used.map(({ y, h }) => y + h));
       copy.save();
       copy.beginPath();
-      copy.rect(left - 2, top - 2, right - left + 4, bottom - top + 4);
+      copy.rect(left * scale - 2, top * scale - 2, (right - left) * scale + 4, (bottom - top) * scale + 4);
       copy.clip();
       copy.drawImage(picture, 0, 0, width, height);
       copy.restore();
