@@ -24,7 +24,7 @@ const start = (church = isChurch) =>
 async function openFullClip(app: App) {
   const { kinds } = layerCases(app.userDataDir);
   const layers = Object.entries({
-    mosaic: { ...kinds.mosaic, x: 0.05, y: 0.05, w: 0.2, h: 0.1 },
+    mosaic: { ...kinds.mosaic, x: 0.05, y: 0.05, w: 0.2, h: 0.1, hides: [] },
     text: { ...kinds.text, text: '바다에서 하루', y: 0.45 },
     motion: { ...kinds.motion, y: 0.8 },
     picture: { ...kinds.picture, x: 0.6, y: 0.55 },

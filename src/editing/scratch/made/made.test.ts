@@ -321,6 +321,10 @@ test('the name above a price stays clear of it in a lower frame, and returns wit
   const square = inFrame(film, '1:1');
   expect(apart(square, 1080)).toBe(apart(film, 1920));
   expect(apart(inFrame(square, '9:16'), 1920)).toBe(apart(film, 1920));
+
+  const [{ id: layerId }] = film.clips[0]!.design.layers! as [MotionLayer];
+  const moved = edited(film, { type: 'update-layer', clipId: 'p-clip', layerId, patch: { y: 0.3 } });
+  expect(apart(edited(moved, ...followFrame(film, moved)), 1920), 'the price moves').toBe(apart(film, 1920));
 });
 
 test("a place's name in a row of its own reaches neither the captions nor the title", () => {

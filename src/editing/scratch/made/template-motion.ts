@@ -217,11 +217,14 @@ function textCard(text: string, scene: ReelScene, id: string): TextLayer {
 /** Ends the ids of a film's own graphics. */
 export const MOTION_ID = '-motion';
 /** The id of the text that names what a price is for. */
-export const nameIdOf = (price: string) => `${price}-name`;
+const nameIdOf = (price: string) => `${price}-name`;
 const saleIdOf = (price: string) => `${price}-sale`;
 /** Whether a layer belongs to a film's own price card. */
 export const isOfPrice = ({ id }: Layer): boolean =>
   [MOTION_ID, nameIdOf(MOTION_ID), saleIdOf(MOTION_ID)].some((end) => id.endsWith(end));
+/** What stands together with a price: its name, and the new price to which it turns. */
+export const matesOf = ({ id }: Pick<Layer, 'id'>, layers: readonly Layer[] = []): Layer[] =>
+  layers.filter((other) => [nameIdOf(id), saleIdOf(id)].includes(other.id));
 const placeId = (id: string, scene: number) => `${id}-${scene + 1}`;
 /** Whether a layer is the card of the step or place that this scene tells. */
 export const isPlaceOf =
@@ -277,14 +280,16 @@ function priceLayers(plan: ScratchPlan, scenes: readonly ReelScene[], id: string
     still: true,
   });
   const { from, to, x, y } = price;
+  // In another look, the price gets another place if this one is taken there.
+  const found = { at: { x, y }, wanted: { x, y } };
   const turn = priceTurnAt(planned.text, told, scene);
   const turns = told.old && turn && turn - from >= SHORTEST_SECONDS && to - turn >= SHORTEST_SECONDS;
   const prices = turns
     ? [
-        { ...price, to: turn, lines: [told.old!] },
+        { ...price, to: turn, lines: [told.old!], found },
         { ...price, id: saleIdOf(id), from: turn },
       ]
-    : [price];
+    : [{ ...price, found }];
   const name = inTwoRows(told.name, NAME.room);
   if (name.length === 0) return prices;
   const rise = (told.old ? NAME.aboveStruck : NAME.above) + NAME.line * name.length;

@@ -35,6 +35,7 @@ export const feature: Feature = {
   ],
   overlays: [
     { id: 'stage-facts', order: 0, view: async () => (await import('./stage-facts.ts')).StageFacts },
+    { id: 'older-mosaics', order: 0, view: async () => (await import('./older-mosaics.ts')).OlderMosaics },
   ],
   elements: [
     {

@@ -140,7 +140,7 @@ test('a copy for another clip hides the same place, and mosaics of older project
   });
 
   const old = edited(plain, { type: 'add-layer', clipId, layer: MOSAIC });
-  const { measured = [] } = notePlaces({ project: old, clipIds: [clipId] }) as { measured?: EditCommand[] };
+  const { measured } = notePlaces({ project: old, clipIds: [clipId] });
   expect(mosaicOf(edited(old, ...measured))).toEqual(mosaicOf(covered));
 });
 

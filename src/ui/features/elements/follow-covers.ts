@@ -4,7 +4,7 @@ import { same } from '#shared/project/checks/fields.ts';
 import type { AutomaticCommand, EditCommand } from '#shared/project/edit-commands.ts';
 import type { BlurLayer, Clip, Design, PicturePlace, Project } from '#shared/project/project-types.ts';
 import { layersOf } from '#ui/editor/layers/layer-actions.ts';
-import type { RenderStep } from '#ui/places/steps.ts';
+import type { ClipsAtWork } from '#ui/places/steps.ts';
 import { boxOver, type ClipPicture, meet, placesInCut, placesUnder, secondsUnder } from './cover-layers.ts';
 import { clipPicture, placeOfBand } from './cover-subtitles.ts';
 
@@ -109,8 +109,8 @@ export function coversAfter(before: Project, after: Project): EditCommand[] {
   });
 }
 
-/** Notes what the mosaics of older projects hide, before their clips are filmed. */
-export const notePlaces: RenderStep = ({ project, clipIds }) => ({
+/** Notes what the mosaics of older projects hide, when their clips are opened or filmed. */
+export const notePlaces = ({ project, clipIds }: ClipsAtWork) => ({
   measured: project.clips
     .filter(({ id }) => clipIds.includes(id))
     .flatMap((clip) =>

@@ -1,13 +1,15 @@
 // Moves a title off eyes and mouth, once for each look and frame: in the open clip, or before the clip's export. After
 // that, only the user moves it.
+import { matesOf } from '#editing/scratch/made/template-motion.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import type { AutomaticCommand } from '#shared/project/edit-commands.ts';
 import { arrangementOf } from '#shared/project/looks/shown-title.ts';
 import { without } from '#shared/project/looks/templates.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
-import type { Clip, Project, TitleSpot } from '#shared/project/project-types.ts';
+import type { Clip, Layer, Project, TitleSpot } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
 import { besideAgain, spotOf } from '#ui/features/elements/beside-others.ts';
 import { areFacesKnown, firstCuts, knownHeads, lookForFilm } from '#ui/features/stage/picture/known-faces.ts';
 import { useKnownFaces } from '#ui/features/stage/picture/use-known-faces.ts';
@@ -29,6 +31,18 @@ const placing = ({ id, design }: Clip, spot: TitleSpot): AutomaticCommand => ({
   spot: { ...spot, foundIn: arrangementOf(design) },
 });
 
+/** The measured box of an element with all that stands together with it, relative to the element's position. */
+function sizeWith(mates: readonly Layer[], own: Layer, { layerRects }: StageCaptions) {
+  const boxes = [own, ...mates].flatMap(({ id, x, y }) => {
+    const { offsetX, offsetY, w, h } = layerRects[id] ?? {};
+    return w && h ? { x: x - own.x + offsetX!, y: y - own.y + offsetY!, w, h } : [];
+  });
+  if (boxes.length === 0) return undefined;
+  const [offsetX, offsetY] = [Math.min(...boxes.map(({ x }) => x)), Math.min(...boxes.map(({ y }) => y))];
+  const w = Math.max(...boxes.map((box) => box.x + box.w)) - offsetX;
+  return { text: { offsetX, offsetY, w, h: Math.max(...boxes.map((box) => box.y + box.h)) - offsetY } };
+}
+
 /** Places the title, and then the elements that nobody has moved, since they keep clear of it. */
 async function withElements(before: Project, clip: Clip, spot: TitleSpot): Promise<AutomaticCommand[]> {
   const commands = [placing(clip, spot)];
@@ -36,9 +50,14 @@ async function withElements(before: Project, clip: Clip, spot: TitleSpot): Promi
   const shown = await qxDesktop!.shorts.stage.captions(buildPayload(project, clip.id)!);
   for (const { id: layerId } of clip.design.layers ?? []) {
     const open = project.clips.find(({ id }) => id === clip.id)!;
-    const inserted = open.design.layers!.find(({ id }) => id === layerId)!;
-    const text = shown.layerRects[layerId];
-    const patch = spotOf(besideAgain(inserted, open, text && { text }, shown));
+    const layers = open.design.layers!;
+    const inserted = layers.find(({ id }) => id === layerId)!;
+    const mates = matesOf(inserted, layers);
+    const others = {
+      ...open,
+      design: { ...open.design, layers: layers.filter((each) => !mates.includes(each)) },
+    };
+    const patch = spotOf(besideAgain(inserted, others, sizeWith(mates, inserted, shown), shown));
     if (same(patch, spotOf(inserted))) continue;
     const foundIn = arrangementOf(clip.design);
     commands.push({ type: 'settle-layer', clipId: clip.id, layerId, inserted, patch, foundIn });
