@@ -328,6 +328,9 @@ test.for([1, 2])(
           if (!isDead && fate > 1) return response;
         }
         isDead = true;
+        // A core that ends closes its files. Here that happens once they are read.
+        const body = Object(init?.body) as Partial<AsyncIterable<Uint8Array>>;
+        if (body[Symbol.asyncIterator]) for await (const _piece of body as AsyncIterable<Uint8Array>);
         await Promise.all([...flying, ledger.idle()]);
         die();
         return new Promise(() => {});
