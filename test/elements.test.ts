@@ -139,7 +139,8 @@ async function compareWithFilm({ page, folder, sees, press, chord, goTo, picture
   await chord('e');
   await sees('영상을 다 만들었어요');
   const film = createMediaProtocolUrl(join(folder, 'saved', readdirSync(join(folder, 'saved'))[0]!));
-  await expect.poll(async () => (await distanceToFilm(page, film, 60)).others, soon).toBeLessThan(0.5);
+  // The mosaic lies on bars of pure colours, whose blur a browser can't draw exactly.
+  await expect.poll(async () => (await distanceToFilm(page, film, 60)).others, soon).toBeLessThan(0.7);
   await press('글자');
   await page.locator('::-p-aria(바다 보러 가요 스타일 지우기)').wait();
 }
