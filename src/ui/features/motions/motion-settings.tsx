@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type Ref, useId, useState } from 'react';
 import { hiddenParts, isCommentCard, PART_LINES } from '#editing/layers/comment-cards.ts';
+import { isOfPrice } from '#editing/scratch/made/template-motion.ts';
 import { MAX_SET_KICKER, motionLineLimit, normalizeSetKicker, parseSetTemplate } from '#motion/catalogue.ts';
 import { secondsWithLines } from '#motion/entrance.ts';
 import { type MotionRow, storedLines } from '#motion/row.ts';
@@ -85,8 +86,11 @@ function MotionWords({ layer, row }: { layer: MotionLayer; row: MotionRow }) {
     const to = roundSeconds(Math.min(end, joinedLength(clip)));
     const words = { lines, to, kicker: kicker === usual ? null : kicker, ...hide };
     const written = patched(layer, words);
-    const spot = spotOf(besideAgain(written, clip, motionMeasures(written, clip.design.aspect)));
-    steps.send(layerCommand(layer, { ...words, ...spot }), `layer:${layer.id}:words:${name}`);
+    // A film's own price stays with its name, which it would avoid.
+    const placed = isOfPrice(layer)
+      ? written
+      : besideAgain(written, clip, motionMeasures(written, clip.design.aspect));
+    steps.send(layerCommand(layer, { ...words, ...spotOf(placed) }), `layer:${layer.id}:words:${name}`);
   };
   const lines = row.fields.map((_, index) => shown.lines[index] ?? '');
   const isEmpty = lines.every((line) => !line.trim());
