@@ -366,7 +366,8 @@ test('the window survives its page, a second start and a power cut', async () =>
   await endsSoon('second');
   const other = createServer().listen(Number(new URL(address).port), '127.0.0.1');
   onTestFinished(() => void other.close());
-  await once(other, 'listening');
+  // Another test may have taken it meanwhile, which serves as well.
+  await once(other, 'listening').catch(() => {});
 
   // The lock of the ended application still exists, but nobody holds it.
   const heir = await start('second');
