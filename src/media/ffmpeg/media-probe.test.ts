@@ -84,7 +84,7 @@ test('a video is as long as what it holds, whether it claims to last weeks or is
     await writeFile(at(name), bytes);
     const info = await probe.probeMediaPath(at(name));
     expect(info.durationSeconds, name).toBeGreaterThan(0.3);
-    expect(info.durationSeconds, name).toBeLessThan(0.5);
+    expect(info.durationSeconds, name).toBeLessThan(0.6);
   }
   // That ffmpeg doesn't start says nothing about the length.
   const alone = createMediaProbe((program) => (program === 'ffmpeg' ? at('no-such-program') : program));

@@ -105,8 +105,8 @@ test('a copy has the mark of AI use and the timecode, and not where and by whom 
 });
 
 test('a GIF of an HDR video keeps its strong colours', async () => {
-  const hdr = '-colorspace bt2020nc -color_primaries bt2020 -color_trc arib-std-b67';
-  const red = `-v error -f lavfi -i color=0xc02020:s=64x64:r=5:d=1 -c:v ffv1 -pix_fmt yuv444p10le ${hdr}`;
+  const hdr = 'setparams=colorspace=bt2020nc:color_primaries=bt2020:color_trc=arib-std-b67';
+  const red = `-v error -f lavfi -i color=0xc02020:s=64x64:r=5:d=1 -vf format=yuv444p10le,${hdr} -c:v ffv1`;
   execFileSync('ffmpeg', [...red.split(' '), at('hdr.mkv')]);
   const { outputPath } = await setUp().run('hdr.mkv', 'convert', { format: 'gif' });
   const pixel = '-vf scale=1:1 -frames:v 1 -pix_fmt rgb24 -f rawvideo -'.split(' ');
