@@ -105,11 +105,9 @@ test('masks are begun for the look, stopped, and finished for a film; bars and s
   // A new layout moves the picture, and the cover moves with it.
   await press('화면', 'tab');
   await press('꽉 차게');
-  await expect
-    .poll(design, soon)
-    .toMatchObject({
-      layers: [{ x: expect.closeTo(0, 2), w: expect.closeTo(1, 2), y: expect.closeTo(0.74, 1) }],
-    });
+  await expect.poll(design, soon).toMatchObject({
+    layers: [{ x: expect.closeTo(0, 2), w: expect.closeTo(1, 2), y: expect.closeTo(0.74, 1) }],
+  });
   await picture('covered full');
   await app.quit();
 }, 300_000);
