@@ -41,6 +41,23 @@ test('a price of more or fewer words is corrected wherever its words are shown',
   const corrected = edited(sold, ...typed('수업은 4만 원이에요', sold).commands);
   expect(linesIn(sold).filter((line) => line.includes('5천'))).toHaveLength(3);
   expect(linesIn(corrected)).toEqual(linesIn(sold).map((line) => line.replace('3만 5천', '4만')));
+
+  const trim = (sourceStart: number, sourceEnd: number): EditCommand => ({
+    type: 'trim-segment',
+    ...at,
+    segmentId: 'a',
+    sourceStart,
+    sourceEnd,
+  });
+  // Through the price, and past the whole line.
+  for (const cut of [trim(0, 2), trim(4, 8)]) {
+    const short = edited(corrected, cut);
+    expect(linesOf(short).map(({ text }) => text)).not.toContain('3만');
+    expect(linesOf(edited(short, trim(0, 4)))[0]?.text).toBe('수업은 4만 원이에요');
+  }
+  const renamed = edited(corrected, { type: 'set-word-text', index: 0, text: '강의는' });
+  const anew: EditCommand = { type: 'add-segment', ...at, segmentId: 'new', sourceStart: 0, sourceEnd: 4 };
+  expect(linesIn(edited(renamed, anew))[2]).toBe('강의는 4만 원이에요');
 });
 
 test('an edit of a line that has changed meanwhile is not put on other words', () => {

@@ -45,21 +45,35 @@ function replayed(caption: Caption, transcript: Transcript, changes: readonly Wo
   return line;
 }
 
-/** Corrects a figure of more or fewer words wherever the same words are shown, like one of as many. */
-function copiesOf({ clips }: Project, own: string, caption: Caption, text: string): EditCommand[] {
-  if (!hasWords(caption) || !isCorrected(caption.text, text)) return [];
-  const { wordStart, wordEnd } = caption;
-  return clips.flatMap(({ id: clipId, segments }) =>
+/** Corrects a figure of more or fewer words wherever the same words are said, like one of as many. */
+function figureFixes({ clips, transcript }: Project, caption: Caption, text: string): EditCommand[] {
+  if (!transcript || !hasWords(caption) || !isCorrected(caption.text, text)) return [];
+  const isSame = (line: Pick<Caption, 'wordStart' | 'wordEnd'>) =>
+    line.wordStart !== null && line.wordStart <= caption.wordEnd && line.wordEnd! >= caption.wordStart;
+  const fixed = (line: string) => followed(line, [{ before: caption.text, text }], new Set());
+  const sentences = transcript.sentences.filter(isSame).map(
+    (sentence): EditCommand => ({
+      type: 'set-sentence-text',
+      index: transcript.sentences.indexOf(sentence),
+      text: fixed(sentence.text),
+    }),
+  );
+  // Lines that the user has written don't follow what is said.
+  const written = clips.flatMap(({ id: clipId, segments }) =>
     segments.flatMap(({ captions }) =>
-      captions.flatMap((line): EditCommand[] => {
-        const { captionId } = line;
-        const isOther = clipId !== own || captionId !== caption.captionId;
-        if (!isOther || !hasWords(line) || line.wordStart > wordEnd || line.wordEnd < wordStart) return [];
-        const now = followed(line.text, [{ before: caption.text, text }], new Set());
-        return now === line.text ? [] : [{ type: 'edit-caption-text', clipId, captionId, text: now }];
-      }),
+      captions
+        .filter((line) => line.editedByUser && isSame(line))
+        .map(
+          ({ captionId, text: line }): EditCommand => ({
+            type: 'edit-caption-text',
+            clipId,
+            captionId,
+            text: fixed(line),
+          }),
+        ),
     ),
   );
+  return [...sentences, ...written];
 }
 
 export function captionEditCommandsFor(
@@ -77,7 +91,7 @@ export function captionEditCommandsFor(
   if (text === tidy(caption.text)) return [];
   const rewrite: EditCommand = { type: 'edit-caption-text', clipId, captionId, text };
   const changes = wordChanges(project, caption, text);
-  if (!changes?.length) return [rewrite, ...copiesOf(project, clipId, caption, text)];
+  if (!changes?.length) return [...figureFixes(project, caption, text), rewrite];
   const fixes = changes.map(({ index, to }): EditCommand => ({ type: 'set-word-text', index, text: to }));
   const follows =
     !caption.editedByUser || tidy(replayed(caption, project.transcript!, changes).text) === text;
@@ -111,7 +125,7 @@ export function captionEditCommands(
     const wanted = captionEditCommandsFor(project, clipId, caption, text);
     const line = lines.get(caption.captionId);
     const isSame = line?.wordStart === caption.wordStart && line.wordEnd === caption.wordEnd;
-    const commands = isSame ? wanted : wanted.filter(({ type }) => line && type !== 'set-word-text');
+    const commands = isSame ? wanted : wanted.filter(({ type }) => line && type.includes('-caption-'));
     return {
       caption,
       commands,

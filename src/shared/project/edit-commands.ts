@@ -103,6 +103,8 @@ interface Commands {
    */
   'set-scene-clips': { session: RecommendSession; clipIds: Record<string, string> };
   'set-word-text': { index: number; text: string };
+  /** Corrects a sentence in more or fewer words than were heard. Its words stay as they are. */
+  'set-sentence-text': { index: number; text: string };
   'add-dictionary-entry': { from: string; to: string; addedAt: string };
   'set-precise-speakers': {
     sourcePath: string;

@@ -234,6 +234,8 @@ export interface TranscriptSentence {
   wordStart: number;
   /** The sentence's last word, included. */
   wordEnd: number;
+  /** The text has a figure that the user corrected, in more or fewer words than were heard. */
+  corrected?: true;
 }
 
 /** [start, end, speaker] */

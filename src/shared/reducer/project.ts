@@ -25,6 +25,7 @@ type ProjectCommand =
   | 'set-recommendations'
   | 'set-scene-clips'
   | 'set-word-text'
+  | 'set-sentence-text'
   | 'add-dictionary-entry'
   | 'set-precise-speakers'
   | 'precision-transcript'
@@ -94,6 +95,19 @@ export const projectReducers: Reducers<ProjectCommand> = {
     return changeCuts({ ...project, transcript: next }, (cut) =>
       changeCaptions(cut, (caption) => captionWithWord(caption, transcript, next, index)),
     );
+  },
+
+  'set-sentence-text': (project, { index, text: given }) => {
+    const { transcript } = project;
+    const sentence = transcript?.sentences[index];
+    const wanted = text(1)(given);
+    if (!sentence || wanted === null || wanted === sentence.text) return project;
+    const sentences = transcript!.sentences.with(index, { ...sentence, text: wanted, corrected: true });
+    const next = { ...transcript!, sentences };
+    return changeCuts({ ...project, transcript: next }, (cut) => {
+      const captions = buildCaptions(next, cut, cut.captions);
+      return captions === cut.captions ? cut : { ...cut, captions };
+    });
   },
 
   'precision-transcript': precisionProject,

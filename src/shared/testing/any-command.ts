@@ -102,6 +102,7 @@ const fields: Fields = {
   'set-recommendations': record({ session: constant(SESSION) }),
   'set-scene-clips': record({ session: constant(SESSION), clipIds: constant({ one: 'clip' }) }),
   'set-word-text': record({ index: integer({ min: -1, max: 12 }), text }),
+  'set-sentence-text': record({ index: integer({ min: -1, max: 4 }), text }),
   'add-dictionary-entry': record({ from: text, to: text, addedAt: constant('2026-01-01T00:00:00.000Z') }),
   'set-precise-speakers': record({
     sourcePath: constantFrom('/sea.mp4', '/other.mp4'),

@@ -10,6 +10,7 @@ import {
   roundSeconds,
   type Segment,
   type Transcript,
+  type TranscriptSentence,
   type TranscriptWord,
   type WordRange,
 } from '../project-types.ts';
@@ -174,9 +175,11 @@ function spokenLines(
   };
 }
 
+type WrittenWords = Pick<WordCaption, 'text' | 'wordStart' | 'wordEnd'>;
+
 /** What is left of the user's text without words that it has as they were said: of 수업은 4만 원, 4만 원 is left. */
 function restOfText(
-  { text, wordStart, wordEnd }: WordCaption,
+  { text, wordStart, wordEnd }: WrittenWords,
   words: readonly TranscriptWord[],
   { from, to }: WordRange,
 ): string | null {
@@ -190,12 +193,20 @@ function restOfText(
 /**
  * The part of the user's text that belongs to some of the line's words; null when the text is too short to be divided.
  */
-function shareOfText({ text, wordStart, wordEnd }: WordCaption, { from, to }: WordRange): string | null {
+function shareOfText({ text, wordStart, wordEnd }: WrittenWords, { from, to }: WordRange): string | null {
   const own = text.split(/\s+/).filter(Boolean);
   const placeOf = (word: number) => Math.round((own.length * (word - wordStart)) / (wordEnd + 1 - wordStart));
   const [first, next] = [placeOf(from), placeOf(to + 1)];
   const isForAll = first < next && (first > 0 || from === wordStart) && (next < own.length || to === wordEnd);
   return isForAll ? own.slice(first, next).join(' ') : null;
+}
+
+/** What some words of a sentence say, with the figures that the user has corrected. */
+function saidIn(sentence: TranscriptSentence, words: readonly TranscriptWord[], range: WordRange): string {
+  const corrected = sentence.corrected
+    ? (restOfText(sentence, words, range) ?? shareOfText(sentence, range))
+    : null;
+  return corrected ?? textOfWords(words, range);
 }
 
 function wordLines(
@@ -215,7 +226,8 @@ function wordLines(
       from: Math.max(sentence.wordStart, heard.from),
       to: Math.min(sentence.wordEnd, heard.to),
     };
-    for (const free of rangesWithout(range, taken)) lines.push(wordLine(words, cut, free, earlier));
+    for (const free of rangesWithout(range, taken))
+      lines.push(wordLine(words, cut, free, saidIn(sentence, words, free), earlier));
   }
   return lines;
 }
@@ -238,6 +250,7 @@ function wordLine(
   words: readonly TranscriptWord[],
   cut: CaptionedCut,
   range: WordRange,
+  said: string,
   earlier: SpokenLines,
 ): Caption {
   const length = roundSeconds(cut.sourceEnd - cut.sourceStart);
@@ -247,7 +260,7 @@ function wordLine(
   const toSeconds = Math.max(at(words[range.to]!.end), roundSeconds(fromSeconds + SHORTEST_LINE_SECONDS));
   const line: Caption = {
     captionId: `${cut.id}-w${range.from}`,
-    text: textOfWords(words, range),
+    text: said,
     fromSeconds,
     toSeconds,
     wordStart: range.from,

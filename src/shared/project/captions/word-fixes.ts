@@ -19,15 +19,16 @@ function replaceOccurrence(text: string, word: string, replacement: string, occu
  * Corrects a word in a line that the user has rewritten. It replaces the same occurrence of the old word. `words` are
  * the transcript's words before the correction.
  */
-function replayWordFix(
-  caption: Caption,
+function replayWordFix<Line extends Pick<Caption, 'text' | 'wordStart' | 'wordEnd' | 'cues'>>(
+  caption: Line,
   words: readonly TranscriptWord[],
   index: number,
   from: string,
   to: string,
-): Caption {
-  if (!hasWords(caption) || index < caption.wordStart || index > caption.wordEnd) return caption;
-  const before = words.slice(caption.wordStart, index).filter((word) => word.text === from).length;
+): Line {
+  const { wordStart, wordEnd } = caption;
+  if (wordStart === null || wordEnd === null || index < wordStart || index > wordEnd) return caption;
+  const before = words.slice(wordStart, index).filter((word) => word.text === from).length;
   const text = replaceOccurrence(caption.text, from, to, before);
   if (text === caption.text) return caption;
   if (!caption.cues) return { ...caption, text };
@@ -73,7 +74,9 @@ export function withWordText(transcript: Transcript, index: number, text: string
   const sentence = transcript.sentences[place];
   if (!sentence || sentence.wordStart > index) return { ...transcript, words };
   const range = { from: sentence.wordStart, to: sentence.wordEnd };
-  const fixed = { ...sentence, text: textOfWords(words, range) };
+  const fixed = sentence.corrected
+    ? replayWordFix(sentence, transcript.words, index, word.text, text)
+    : { ...sentence, text: textOfWords(words, range) };
   return { ...transcript, words, sentences: transcript.sentences.with(place, fixed) };
 }
 

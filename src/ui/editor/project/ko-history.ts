@@ -18,6 +18,7 @@ export const HISTORY: {
     'set-source': '영상 바꿈',
     'set-transcript': '대본 들여옴',
     'set-word-text': '단어 고침',
+    'set-sentence-text': '자막 고침',
     'precision-transcript': '자막을 말에 맞춤',
     'add-dictionary-entry': '사전에 넣음',
     'set-title': '제목 바꿈',
