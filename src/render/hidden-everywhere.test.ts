@@ -4,17 +4,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import type { RequestFrame } from '#bridge/request-frame.ts';
-import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { ASPECTS, type BlurLayer, LAYOUTS, TRANSITIONS } from '#shared/project/project-types.ts';
 import type { RenderCut, RenderPayload } from '#shared/render/render-payload.ts';
-import { createFileRender } from './encode/render-file.ts';
 import { registerRenderChannels } from './render-channels.ts';
-import { createRenderPlanner } from './render-plan.ts';
 import type { RenderRequests } from './requests.ts';
-import { createFrameRenderer } from './stills/render-frame.ts';
 import { createThumbnails } from './stills/thumbnail.ts';
 import { ffmpeg } from './testing/flash-and-beep.ts';
-import { PLAIN_PLAN, PLAIN_RENDER } from './testing/plain-services.ts';
+import { realFilms } from './testing/real-films.ts';
 
 const root = mkdtempSync(join(tmpdir(), 'hidden-'));
 const noTexts = join(root, 'none.ass');
@@ -22,29 +18,7 @@ writeFileSync(noTexts, '[Script Info]\nScriptType: v4.00+\n\n[Events]\n');
 afterAll(() => rmSync(root, { recursive: true }));
 
 const renderSize = { width: 270, height: 480 };
-const resolveMediaBinary = (program: string) => program;
-const probe = createMediaProbe(resolveMediaBinary);
-const services = {
-  ...PLAIN_RENDER,
-  resolveMediaBinary,
-  probe,
-  createShortsTempDir: async () => mkdtempSync(join(root, 'job-')),
-  dropRenderTempDir: async (dir: string) => rmSync(dir, { recursive: true }),
-  createShortsRenderPlan: createRenderPlanner({ ...PLAIN_PLAN, ...probe }),
-  writeAssSubtitles: async () => noTexts,
-};
-const renderShortPayloadToFile = createFileRender({
-  ...services,
-  withShortRender: (job) => job(),
-  getSfxFilePath: String,
-});
-const cache = { getShortsFrameCacheDir: async () => root };
-const frames = createFrameRenderer({
-  ...services,
-  ...cache,
-  withHeavyMediaLock: (job) => job(),
-  rendererVersion: 'test',
-});
+const { services, renderFilm, frames } = realFilms(root, root, noTexts);
 
 /** The face is there from 2 to 5 seconds, as a chequered square in the middle of a grey wall. */
 const source = join(root, 'source.mp4');
@@ -86,7 +60,7 @@ function bareFrames(path: string): number[] {
 }
 
 const filmOf = async (payload: RenderPayload) =>
-  (await renderShortPayloadToFile(payload, join(root, 'film.mp4'), { renderSize })).outputPath;
+  (await renderFilm(payload, join(root, 'film.mp4'), { renderSize })).outputPath;
 
 test('a film hides a face through every transition', async () => {
   const cuts = [
@@ -125,12 +99,11 @@ test('every other way hides it, too', async () => {
   const picture = async () => join(root, 'saved.png');
   registerRenderChannels(frame, {
     ...services,
-    renderShortPayloadToFile,
+    renderShortPayloadToFile: renderFilm,
     frames,
     thumbnails: createThumbnails({
+      ...services,
       ...frames,
-      ...cache,
-      resolveMediaBinary,
       isLibraryFile: () => false,
       askPicturePath: picture,
       rememberMade: async () => {},

@@ -3,15 +3,11 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { checkVideo } from '#projects/sources/video-check.ts';
 import type { CutTransition } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
-import { createFileRender } from './encode/render-file.ts';
-import { createRenderPlanner } from './render-plan.ts';
-import { createFrameRenderer } from './stills/render-frame.ts';
 import { eventsOf, FLASH, ffmpeg } from './testing/flash-and-beep.ts';
-import { PLAIN_PLAN, PLAIN_RENDER } from './testing/plain-services.ts';
+import { realFilms } from './testing/real-films.ts';
 
 const root = mkdtempSync(join(tmpdir(), 'real-sources-'));
 /** ffmpeg would treat such a file name as a pattern for several pictures. */
@@ -20,28 +16,7 @@ mkdirSync(work);
 afterAll(() => rmSync(root, { recursive: true }));
 
 const renderSize = { width: 270, height: 480 };
-const resolveMediaBinary = (program: string) => program;
-const probe = createMediaProbe(resolveMediaBinary);
-const services = {
-  ...PLAIN_RENDER,
-  resolveMediaBinary,
-  probe,
-  createShortsTempDir: async () => mkdtempSync(join(work, 'job-')),
-  dropRenderTempDir: async (dir: string) => rmSync(dir, { recursive: true }),
-  createShortsRenderPlan: createRenderPlanner({ ...PLAIN_PLAN, ...probe }),
-  writeAssSubtitles: async () => null,
-};
-const renderFilm = createFileRender({
-  ...services,
-  withShortRender: (job) => job(),
-  getSfxFilePath: String,
-});
-const stills = createFrameRenderer({
-  ...services,
-  getShortsFrameCacheDir: async () => root,
-  withHeavyMediaLock: (job) => job(),
-  rendererVersion: 'test',
-});
+const { services, renderFilm, frames: stills } = realFilms(root, work);
 
 type Cut = [from: number, to: number, transitionIn?: CutTransition];
 
@@ -171,7 +146,7 @@ test.each<[string, () => string, { seconds?: number; films?: Cut[][]; flashes?: 
 ])('a source with %s keeps its shape, its length and its beat', async (_, make, expected = {}) => {
   const { seconds = 6, films = [ONE, TWO], flashes: pictureSeconds = seconds } = expected;
   const path = make();
-  expect((await checkVideo(path, probe))?.durationSeconds).toBeCloseTo(seconds, 1);
+  expect((await checkVideo(path, services.probe))?.durationSeconds).toBeCloseTo(seconds, 1);
 
   const still = await stills.renderShortPayloadToFrame(payloadOf(path, [[0, seconds]]), {
     renderSize,
@@ -248,5 +223,7 @@ test('a film under three seconds is as loud as a longer one', async () => {
 });
 
 test('a source too short for a cut is refused', async () => {
-  await expect(checkVideo(makeSource('blink.mp4', { seconds: 0.1 }), probe)).rejects.toThrow('너무 짧');
+  await expect(checkVideo(makeSource('blink.mp4', { seconds: 0.1 }), services.probe)).rejects.toThrow(
+    '너무 짧',
+  );
 });
