@@ -111,7 +111,7 @@ export const RUN = {
   coming: stillComing('추천'),
   lost: neverCame('추천'),
   busy: '장면을 찾는 중이에요',
-  failed: 'AI 추천을 받지 못했어요. 인터넷 연결을 확인하고 다시 해 주세요',
+  failed: 'AI 추천을 받지 못했어요. 잠시 뒤에 다시 해 주세요',
   unkept: '받은 추천을 저장하지 못했어요. 디스크에 자리가 있는지 확인하고 다시 해 주세요',
   tooLong: '바라는 점을 300자 안으로 줄여 주세요',
   partial: '두 길이 가운데 한쪽만 받았어요',

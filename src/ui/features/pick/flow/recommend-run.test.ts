@@ -4,6 +4,7 @@ import { sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { paidRequest } from '../../../../../test/fixtures/paid-answers.ts';
 import { askOf, firstAsk, rememberAsk } from './ask-choices.ts';
+import { flowOf } from './flow-store.ts';
 import { cancelRecommend, runRecommend } from './recommend-run.ts';
 
 afterEach(() => {
@@ -94,4 +95,16 @@ test('until its scenes have come, the form shows what was asked for, so that the
   await runRecommend(project, usual);
   const { project: now } = editor.get();
   expect(firstAsk(now, now.recommendations!)).toEqual(usual);
+});
+
+test('only a lost connection is told as one, and not a refusal of the server', async () => {
+  editor.open({ ...sampleProject, transcript: transcriptOf('바다가 정말 좋아요') });
+  const { project } = editor.get();
+  const toldAfter = async (reason?: string) => {
+    vi.stubGlobal('qxDesktop', { shorts: { recommend: async () => ({ ok: false, reason }) } });
+    await runRecommend(project, askOf(project, null));
+    return flowOf(project.id).outcome?.text;
+  };
+  expect(await toldAfter('network')).toContain('인터넷 연결');
+  expect(await toldAfter()).not.toContain('인터넷');
 });

@@ -88,7 +88,7 @@ function failureOf(reason: string | undefined, { wish }: RecommendAsk): Partial<
   if (reason === 'empty') return { outcome: { text: wish ? RUN.noWish : RUN.noMore } };
   if (reason === 'too-long') return { outcome: { text: RUN.tooLong, failed: true } };
   if (reason === 'late') return { view: 'cards', areComing: true };
-  const text = reason === 'space' ? reasonText(reason) : RUN.failed;
+  const text = reason === 'space' || reason === 'network' ? reasonText(reason) : RUN.failed;
   return { view: 'cards', outcome: { text, failed: true } };
 }
 
