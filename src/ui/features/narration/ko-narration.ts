@@ -146,6 +146,7 @@ export const REVOICE_TEXTS = {
   dubAbout: '자막을 번역해서, 위에서 고른 언어와 목소리로 제때에 읽어요.',
   dubNow: '더빙 만들기',
   dubLanguage: (spoken: string) => `위에서 ${spoken}가 아닌 언어를 골라 주세요`,
+  dubVoice: '이 목소리로는 더빙할 수 없어요. 다른 목소리를 골라 주세요',
   dubbed: '더빙을 넣고 영상 소리는 껐어요',
   leftOut: (count: number) => `자막이 많아서 뒤의 ${count}줄은 읽지 않았어요`,
   coming: stillComing('목소리'),

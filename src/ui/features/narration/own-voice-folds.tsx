@@ -177,14 +177,14 @@ export function ChangeFold() {
 
 /** `option` is the server's name for the kind of voice; undefined when it can't be used for dubbing. */
 export function DubFold({ option }: { option: string | undefined }) {
-  const lang = useStore(manner, (state) => state.lang);
+  const { lang, voice } = useStore(manner, (state) => state);
   const clip = useClip();
   const spoken = useEditor(({ project }) => spokenIn(clip, project.transcript));
   const hasCaptions = shownCaptions(clip).length > 0;
   const off =
     (lang === spoken && REVOICE_TEXTS.dubLanguage(languageName(lang))) ||
     (!hasCaptions && NARRATION_TEXTS.noCaptions) ||
-    (!option && NARRATION_TEXTS.noVoice);
+    (!option && (voice ? REVOICE_TEXTS.dubVoice : NARRATION_TEXTS.noVoice));
   return (
     <Fold title={REVOICE_TEXTS.dub}>
       <p className={sound.note}>{REVOICE_TEXTS.dubAbout}</p>
