@@ -3,9 +3,13 @@ import type { PhotoProgress } from '#church/photo/requests.ts';
 import type { PageLook } from '#church/photo-stage/plan/photo-look.ts';
 import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import type { Project } from '#shared/project/project-types.ts';
+import { makeJobs } from '#ui/editor/controls/workspace-actions.ts';
+import { inbox } from '#ui/features/inbox/inbox-store.ts';
 import { musicTracks } from '#ui/features/sound/music-store.ts';
 import { failedPress } from '#ui/kit/popups/failed-press.ts';
+import { go } from '#ui/places/place.ts';
 import { MUSIC, NOTICES, REFUSALS } from '../ko-photo.ts';
+import { newWork } from '../views/start-screen.tsx';
 import { readRecipe } from './recipe.ts';
 import { arrangementOf } from './state.ts';
 import { createWork, unsavedWorks } from './work.ts';
@@ -197,6 +201,21 @@ test('a film goes on when its screen is left, and tells how it ended', async () 
     expect(church.photoClose).toHaveBeenCalledTimes(at + 1);
   }
   expect([failedPress.get().told?.text, onSaved.mock.calls.length]).toEqual([NOTICES.fonts, 1]);
+});
+
+test('the bell tells of a film whose project was left while it was made', async () => {
+  setUp();
+  vi.spyOn(makeJobs, 'exportOneClip').mockImplementation(async () => {
+    go({ screen: 'home' });
+    return {} as never;
+  });
+  const work = newWork();
+  await work.add(['/1.jpg']);
+  work.edit({ title: '수련회' });
+  await work.save();
+  await vi.waitFor(() =>
+    expect(inbox.get().notices).toMatchObject([{ text: '「수련회」 영상을 다 만들었어요' }]),
+  );
 });
 
 test('a save waits for the span that is being prepared, and a stop that came too early is repeated', async () => {

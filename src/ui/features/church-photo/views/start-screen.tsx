@@ -7,14 +7,14 @@ import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
 import { dateText } from '#ui/features/home/home-lines.ts';
 import { projectList } from '#ui/features/home/home-store.ts';
 import intake from '#ui/features/intake/intake.module.css';
-import { madeNews } from '#ui/features/scratch/made-news.ts';
+import { tellMade } from '#ui/features/scratch/made-news.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { classes } from '#ui/kit/controls/classes.ts';
 import { OutcomeLine, useAnswer } from '#ui/kit/controls/form.tsx';
 import { useArmed } from '#ui/kit/controls/use-armed.ts';
 import { useFileDrop } from '#ui/kit/pointer/use-file-drop.ts';
 import { useStore } from '#ui/kit/state/store.ts';
-import { go } from '#ui/places/place.ts';
+import { go, placeNow } from '#ui/places/place.ts';
 import { droppedPaths, pickedPaths } from '../flow/files-in.ts';
 import { readRecipe } from '../flow/recipe.ts';
 import { createWork, handed, keepUnsaved, type UnsavedWork, unsavedWorks, type Work } from '../flow/work.ts';
@@ -23,13 +23,13 @@ import { JobProgress, jobTitle, NoticeBox } from './job-views.tsx';
 import styles from './start.module.css';
 
 /** The photos first become a project. The user has asked for a film, so that is made wherever he is by now. */
-const newWork = () =>
+export const newWork = () =>
   createWork(async (project, isAwaited) => {
     const projectId = project.id;
     if (isAwaited) go({ screen: 'editor', projectId });
     else void projectList.refresh();
     const film = await makeJobs.exportOneClip({}, { project, clip: project.clips[0]! });
-    if (film) madeNews.set({ news: { projectId, lacks: null } });
+    if (film && placeNow().projectId !== projectId) tellMade(projectId, project.name);
   });
 
 /** The film that is being made belongs to the work that was left. */

@@ -7,11 +7,9 @@ import { answerRefusal } from '#ui/account/sheets.ts';
 import { failureText } from '#ui/account/signed-call.ts';
 import { notePress } from '#ui/editor/project/note-press.ts';
 import { projectList } from '#ui/features/home/home-store.ts';
-import { pushNotices } from '#ui/features/inbox/inbox-store.ts';
-import { renderNotices } from '#ui/features/inbox/render-notices.ts';
 import { go, placeNow } from '#ui/places/place.ts';
 import { FAILURES, RESULT } from '../ko-scratch.ts';
-import { madeNews } from '../made-news.ts';
+import { tellMade } from '../made-news.ts';
 import { showAsFilmed } from './as-filmed.ts';
 import { restorePage } from './kept-page.ts';
 import { type BuiltAnswer, lacksOf, openMadeRun } from './made-run.ts';
@@ -76,12 +74,7 @@ function finish(
   if (flow === view.flow && !isAwaiting(page.get())) emptyWithUndo({ lostPlans });
   putMadeScriptAside(view.flow);
   const isWaiting = isAwaited && placeNow().screen === 'scratch';
-  if (lacks || !isWaiting) {
-    madeNews.set({ news: { projectId, lacks } });
-    const now = Date.now();
-    const notices = renderNotices({ projectId, runKey: now, made: 1, failed: 0, title }, now);
-    pushNotices(notices.map((each) => ({ ...each, text: [each.text, lacks].filter(Boolean).join(' · ') })));
-  }
+  if (lacks || !isWaiting) tellMade(projectId, title, lacks);
   if (isWaiting) openProject(projectId);
   else void projectList.refresh();
 }
