@@ -1,9 +1,10 @@
 // Carries a corrected number into the texts that repeat it, and tells which texts still say the old one.
 
 import { withDigits } from '#shared/amounts.ts';
+import { changedWords } from '#shared/changed-words.ts';
 import { bareWord, PAIRED_PARTICLES, particleAfter, splitParticle } from '#shared/particles.ts';
 import { pricesIn } from '#shared/scratch/prices.ts';
-import { changedWords, respellingOf } from './respelling.ts';
+import { respellingOf } from './respelling.ts';
 import { DENIED } from './speech-words.ts';
 
 export interface CorrectedLine {

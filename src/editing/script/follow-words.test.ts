@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
+import { transcriptKeyOf } from '#shared/project/checks/recommendation.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Layer, type Project, TITLE_LINES } from '#shared/project/project-types.ts';
-import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { edited, sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
 import { OUTDATED } from '../ko-editing.ts';
 import { captionEditCommandsFor } from './caption-inline.ts';
 import { followWords, outdatedNote, titleFor } from './follow-words.ts';
@@ -100,6 +101,25 @@ test('the title of a film that isn’t made yet follows its lines, unless anothe
     const told = lines.map(([before, text = before]) => ({ before, text }));
     expect(titleFor(title, told)).toBe(now);
   }
+});
+
+test('a clip that is made from a proposed scene later has the corrected figures in its title', () => {
+  const transcript = transcriptOf('물레 수업은 3만 5천 원이에요', '3월 5일에 시작해요');
+  const heard = edited(sampleProject, { type: 'set-transcript', transcript });
+  const scene = {
+    id: 'scene',
+    title: '3월 5일 개강',
+    hook: '수업은 3만 5천 원',
+    reason: '',
+    emphasisKeywords: [],
+  };
+  const candidates = [{ ...scene, startSeconds: 0, endSeconds: heard.source!.durationSeconds }];
+  const session = { id: 'session', transcriptKey: transcriptKeyOf(transcript), candidates, clipIds: {} };
+  const proposed = edited(heard, { type: 'set-recommendations', session });
+  const corrected = typed(typed(proposed, '물레 수업은 4만 원이에요'), '3월 12일에 시작해요', 1);
+  expect(corrected.recommendations!.candidates).toMatchObject([
+    { title: '3월 12일 개강', hook: '수업은 4만 원' },
+  ]);
 });
 
 test('a highlighted word keeps its colour when it is corrected', () => {

@@ -1,14 +1,15 @@
 // Corrects what a corrected caption line would leave behind: its old price on cards, in texts and in the title, and
 // highlighted words. All other texts stay as they were written, since they may tell of something else.
+import { changedWords } from '#shared/changed-words.ts';
 import { bareWord, particleAfter, splitParticle } from '#shared/particles.ts';
 import { same } from '#shared/project/checks/fields.ts';
+import { candidateRanges } from '#shared/project/checks/recommendation.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Caption, type Clip, type Project, TITLE_LINES } from '#shared/project/project-types.ts';
 import { saysPrice } from '#shared/scratch/prices.ts';
 import { OUTDATED } from '../ko-editing.ts';
 import { type CorrectedLine, followed, isOutOfDate, saidIn } from './figures.ts';
-import { changedWords } from './respelling.ts';
 
 const wordsOf = (text: string) => text.split(/\s+/).map(bareWord).filter(Boolean);
 
@@ -51,6 +52,23 @@ function correctedQuote(quote: readonly string[], { was, is }: Correction): stri
 export function titleFor(title: string, lines: readonly CorrectedLine[]): string {
   const said = saidIn(lines.map(({ text }) => text));
   return followed(title, lines, said);
+}
+
+/** Corrects the titles of proposed scenes, since clips may still be made from them. */
+function sceneCommands(before: Project, { transcript, recommendations }: Project): EditCommand[] {
+  const [was = [], is = []] = [before.transcript?.sentences, transcript?.sentences];
+  if (!recommendations || was.length !== is.length || is.every(({ text }, at) => text === was[at]!.text))
+    return [];
+  const candidates = recommendations.candidates.map((scene) => {
+    const ranges = candidateRanges(scene);
+    const lines = is.flatMap(({ start, end, text }, at) =>
+      ranges.some((range) => start < range.end && end > range.start) ? { before: was[at]!.text, text } : [],
+    );
+    return { ...scene, title: titleFor(scene.title, lines), hook: titleFor(scene.hook, lines) };
+  });
+  return same(candidates, recommendations.candidates)
+    ? []
+    : [{ type: 'set-recommendations', session: { ...recommendations, candidates } }];
 }
 
 /** The texts of a clip that may repeat what is said, each with the command that replaces it. */
@@ -109,7 +127,7 @@ function correctedLines(was: Clip, { segments }: Clip): CorrectedLine[] {
 
 /** Returns the commands that must follow an edit of caption lines. */
 export function followWords(before: Project, after: Project): EditCommand[] {
-  const commands: EditCommand[] = [];
+  const commands = sceneCommands(before, after);
   let now = after;
   const send = (steps: readonly EditCommand[]) => {
     commands.push(...steps);

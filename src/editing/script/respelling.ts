@@ -1,18 +1,9 @@
 // Takes a line's corrected spelling over into texts that have the same misspelt word.
+import { changedWords } from '#shared/changed-words.ts';
 import { literal } from '#shared/letters.ts';
 import { bareWord, PARTICLES, splitParticle } from '#shared/particles.ts';
 
 const wordsOf = (text: string) => text.split(/\s+/).map(bareWord).filter(Boolean);
-
-/** The words in which two lines differ, without those that both begin and end with. */
-export function changedWords(was: readonly string[], is: readonly string[]) {
-  const shortest = Math.min(was.length, is.length);
-  let head = 0;
-  while (head < shortest && was[head] === is[head]) head += 1;
-  let tail = 0;
-  while (tail < shortest - head && was.at(-1 - tail) === is.at(-1 - tail)) tail += 1;
-  return { head, tail, old: was.slice(head, was.length - tail), next: is.slice(head, is.length - tail) };
-}
 
 /**
  * Vowels that sound alike today, which is why people mix them up: 찌게 and 찌개, 되요 and 돼요. So do 않 and 안 before a
