@@ -43,6 +43,19 @@ test('what the user made of a line stays with its words', () => {
   expect(texts(buildCaptions(transcript, { ...cut, id: 'other' }, edited))[0]).toBe('바다!');
 });
 
+test('each part of a corrected sentence has the words that are heard in it', () => {
+  const said = transcriptOf('특강 수강료는 4만 원이고 재료비는 따로 없어요');
+  const text = '특강 수강료는 3만 5천 원이고 재료비는 따로 없어요';
+  const corrected = { ...said, sentences: [{ ...said.sentences[0]!, text, corrected: true as const }] };
+  const heard = (sourceStart: number, sourceEnd: number) =>
+    texts(buildCaptions(corrected, { id: 'cut', sourceStart, sourceEnd }))[0];
+  expect([heard(0, 3), heard(1, 6), heard(3, 7)]).toEqual([
+    '특강 수강료는 3만 5천',
+    '수강료는 3만 5천 원이고 재료비는 따로',
+    '원이고 재료비는 따로 없어요',
+  ]);
+});
+
 test('a line with times of its own stands for its words, until it has no room', () => {
   const captions = buildCaptions(transcript, cut);
   const moved = captions.map((line, place) =>

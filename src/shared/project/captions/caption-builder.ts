@@ -1,5 +1,6 @@
 // Builds the caption lines of a cut: one for each sentence that is heard in it, with the words inside the cut. What the
 // user changed in a line (text, pieces, translation, visibility) stays as long as the line keeps its words.
+import { changedWords } from '../../changed-words.ts';
 import type { SourceSeconds } from '../../clocks.ts';
 import { clamp } from '../../numbers.ts';
 import { firstIndex } from '../../sorted.ts';
@@ -193,18 +194,33 @@ function restOfText(
 /**
  * The part of the user's text that belongs to some of the line's words; null when the text is too short to be divided.
  */
-function shareOfText({ text, wordStart, wordEnd }: WrittenWords, { from, to }: WordRange): string | null {
+function shareOfText(
+  { text, wordStart, wordEnd }: WrittenWords,
+  words: readonly TranscriptWord[],
+  { from, to }: WordRange,
+): string | null {
   const own = text.split(/\s+/).filter(Boolean);
-  const placeOf = (word: number) => Math.round((own.length * (word - wordStart)) / (wordEnd + 1 - wordStart));
-  const [first, next] = [placeOf(from), placeOf(to + 1)];
-  const isForAll = first < next && (first > 0 || from === wordStart) && (next < own.length || to === wordEnd);
-  return isForAll ? own.slice(first, next).join(' ') : null;
+  const heard = words.slice(wordStart, wordEnd + 1).map((word) => word.text);
+  const { head, old, next } = changedWords(heard, own);
+  const placeOf = (word: number) => {
+    const at = word - wordStart - head;
+    if (at <= 0) return head + at;
+    if (at >= old.length) return head + next.length + at - old.length;
+    return head + Math.round((next.length * at) / old.length);
+  };
+  const [first, end] = [placeOf(from), placeOf(to + 1)];
+  const isForAll = first < end && (first > 0 || from === wordStart) && (end < own.length || to === wordEnd);
+  return isForAll ? own.slice(first, end).join(' ') : null;
 }
 
 /** What some words of a sentence say, with the figures that the user has corrected. */
-function saidIn(sentence: TranscriptSentence, words: readonly TranscriptWord[], range: WordRange): string {
+export function saidIn(
+  sentence: TranscriptSentence,
+  words: readonly TranscriptWord[],
+  range: WordRange,
+): string {
   const corrected = sentence.corrected
-    ? (restOfText(sentence, words, range) ?? shareOfText(sentence, range))
+    ? (restOfText(sentence, words, range) ?? shareOfText(sentence, words, range))
     : null;
   return corrected ?? textOfWords(words, range);
 }
@@ -277,7 +293,7 @@ function wordLine(
   const [own, whole] = [earlier.all.find(isAround), earlier.divided.find(isAround)];
   if (whole?.translation) line.translation = { whole: whole.text, ...whole.translation };
   const text =
-    own?.editedByUser && (restOfText(own, words, range) ?? (whole ? shareOfText(whole, range) : null));
+    own?.editedByUser && (restOfText(own, words, range) ?? (whole ? shareOfText(whole, words, range) : null));
   return text && text !== line.text ? { ...line, text, editedByUser: true } : line;
 }
 
