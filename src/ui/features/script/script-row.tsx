@@ -2,7 +2,6 @@ import { Eye, EyeOff, RotateCcw } from 'lucide-react';
 import { Fragment, memo, type ReactNode, useState } from 'react';
 import type { PauseBand } from '#editing/cuts/pause-batch.ts';
 import { pauseKeyAfter, pauseKeyBefore } from '#editing/script/script-cuts.ts';
-import { textOfWords } from '#shared/project/captions/caption-builder.ts';
 import type { Transcript } from '#shared/project/project-types.ts';
 import { clockText } from '#shared/time-text.ts';
 import { pauses, usePauses } from '#ui/editor/controls/workspace-actions.ts';
@@ -56,7 +55,7 @@ export const ScriptRowView = memo(function ScriptRowView(props: ScriptRowProps) 
               count={part.count}
             />
           ) : (
-            <Out key={`out-${part.words.from}`} {...props} part={part} />
+            <Out key={`out-${part.words.from}`} part={part} query={props.query} />
           ),
         )}
       </p>
@@ -152,15 +151,14 @@ function Pause({ band }: { band: PauseBand }) {
 }
 
 /** Words that the clip leaves out. Pressing them adds them again. */
-function Out({ part, transcript, query }: ScriptRowProps & { part: OutPart }): ReactNode {
-  const text = textOfWords(transcript?.words ?? [], part.words);
+function Out({ part, query }: { part: OutPart; query: string }): ReactNode {
   return (
     <>
       {/* biome-ignore lint/a11y/useSemanticElements: a button would not break with the line it stands in */}
       <span
         role="button"
         tabIndex={0}
-        className={classes(styles.out, findWords([text], query).size > 0 && styles.hit)}
+        className={classes(styles.out, findWords([part.text], query).size > 0 && styles.hit)}
         title={SCRIPT_TEXTS.pressToBringBack}
         onClick={() => bringPartBack(part)}
         onKeyDown={(event) => {
@@ -169,7 +167,7 @@ function Out({ part, transcript, query }: ScriptRowProps & { part: OutPart }): R
           bringPartBack(part);
         }}
       >
-        {text}
+        {part.text}
       </span>{' '}
     </>
   );

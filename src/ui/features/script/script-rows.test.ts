@@ -144,18 +144,27 @@ test('a cut that went leaves its lines struck, the rest of the video is folded u
   ).toEqual(['자기 이야기 세 개만 깊게 준비하세요']);
 });
 
-test('a line with a text of its own is picked as a whole, unless its words still fit one by one', () => {
+test('a corrected line is picked by those words that are as they were heard', () => {
   const [line] = clipOf(project).segments[1]!.captions;
-  const edit = (text: string) =>
-    after({ type: 'edit-caption-text', clipId: 'first', captionId: line!.captionId, text });
-  const tokens = (text: string) => {
-    const rows = rowsOf(edit(text));
-    const row = rows.find(({ key }) => key === line!.captionId);
+  const edit = (text: string): EditCommand => ({
+    type: 'edit-caption-text',
+    clipId: 'first',
+    captionId: line!.captionId,
+    text,
+  });
+  const tokens = (change: EditCommand) => {
+    const row = rowsOf(after(change)).find(({ key }) => key === line!.captionId);
     const part = row?.kind === 'line' ? row.parts[0] : null;
     return part?.kind === 'said' ? tokensOf(part, project.transcript).map((token) => token.text) : null;
   };
-  expect(tokens('정답을 다 외워')).toEqual(['정답을', '다', '외워']);
-  expect(tokens('외워 와요')).toEqual(['외워 와요']);
+  expect(tokens(edit('정답을 다 외워'))).toEqual(['정답을', '다', '외워']);
+  expect(tokens(edit('외워 와요'))).toEqual(['외워 와요']);
+  const index = project.transcript!.sentences.findIndex(({ wordStart }) => wordStart === line!.wordStart);
+  expect(tokens({ type: 'set-sentence-text', index, text: '답을 다 외워 오거든요' })).toEqual([
+    '답을',
+    '다 외워',
+    '오거든요',
+  ]);
 });
 
 test('the word that is heard follows the speed of clip and cut', () => {

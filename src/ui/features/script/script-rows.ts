@@ -3,8 +3,9 @@
 
 import { coveredStretches, type ScriptGap } from '#editing/script/script-cuts.ts';
 import { tidy } from '#editing/script/speech.ts';
+import { changedWords } from '#shared/changed-words.ts';
 import type { PlayedSeconds } from '#shared/clocks.ts';
-import { hasWords, wordsBetween } from '#shared/project/captions/caption-builder.ts';
+import { hasWords, saidIn, wordsBetween } from '#shared/project/captions/caption-builder.ts';
 import { cutSpans } from '#shared/project/cuts/cut-times.ts';
 import type {
   Caption,
@@ -20,7 +21,7 @@ import { playedLines } from '#ui/editor/lines/played-lines.ts';
 /** Up to this many consecutive omitted sentences are shown without folding. */
 const SHOWN_OUT = 8;
 
-/** A word that can be selected, or a whole line whose text no longer matches its words. */
+/** A word that can be selected, or several whose text no longer matches what was heard. */
 interface ScriptToken {
   text: string;
   /** The words in the transcript; null for a line that the user has added. */
@@ -38,6 +39,7 @@ export interface SaidPart {
 
 export interface OutPart {
   kind: 'out';
+  text: string;
   words: WordRange;
   gap: ScriptGap;
 }
@@ -63,30 +65,25 @@ export type ScriptRow = ScriptLine | ScriptFold;
 
 // ── Words to pick ───────────────────────────────────────────────────────────────────────────────────────
 
-/** Returns the words of an edited line, if their number equals that of the spoken words. */
-function ownWords({ text, wordStart, wordEnd }: Caption): string[] | null {
-  const words = tidy(text).split(' ');
-  return words.length === wordEnd! - wordStart! + 1 ? words : null;
-}
-
-function tokenCount(caption: Caption): number {
-  if (!hasWords(caption)) return 1;
-  if (caption.editedByUser && !ownWords(caption)) return 1;
-  return caption.wordEnd - caption.wordStart + 1;
-}
-
+/** Words that were corrected to more or fewer ones are one token: 4만 원이에요 where 3만 5천 원이에요 was heard. */
 export function tokensOf(
   { caption }: Pick<SaidPart, 'caption'>,
   transcript: Transcript | undefined,
 ): ScriptToken[] {
   if (!transcript || !hasWords(caption)) return [{ text: caption.text, words: null }];
-  const { wordStart: from, wordEnd: to } = caption;
-  const own = caption.editedByUser ? ownWords(caption) : null;
-  if (caption.editedByUser && !own) return [{ text: caption.text, words: { from, to } }];
-  return transcript.words.slice(from, to + 1).map(({ text, index }, place) => ({
-    text: own?.[place] ?? text,
-    words: { from: index, to: index },
-  }));
+  const { wordStart, wordEnd } = caption;
+  const heard = transcript.words.slice(wordStart, wordEnd + 1).map(({ text }) => text);
+  const own = tidy(caption.text).split(' ');
+  const oneByOne = (words: readonly string[], first: number) =>
+    words.map((text, place) => ({ text, words: { from: first + place, to: first + place } }));
+  if (own.length === heard.length) return oneByOne(own, wordStart);
+  const { head, tail, old, next } = changedWords(heard, own);
+  if (!old.length || !next.length) return [{ text: caption.text, words: { from: wordStart, to: wordEnd } }];
+  return [
+    ...oneByOne(own.slice(0, head), wordStart),
+    { text: next.join(' '), words: { from: wordStart + head, to: wordEnd - tail } },
+    ...oneByOne(own.slice(own.length - tail), wordEnd - tail + 1),
+  ];
 }
 
 // ── Rows ────────────────────────────────────────────────────────────────────────────────────────────────
@@ -134,11 +131,12 @@ export function scriptRows(
       : reach && { from: Math.max(from, reach.from), to: Math.min(to, reach.to) };
     const isShort = seen !== null && seen.to - seen.from < SHOWN_OUT;
     for (let place = from; place <= to; place++) {
-      const { wordStart, wordEnd } = sentences[place]!;
+      const sentence = sentences[place]!;
+      const { wordStart, wordEnd } = sentence;
       const own = { from: Math.max(wordStart, gap.words.from), to: Math.min(wordEnd, gap.words.to) };
       const isPart = own.from > wordStart || own.to < wordEnd;
       if (isPart || isOpen(place) || (isShort && seen.from <= place && place <= seen.to)) {
-        add({ kind: 'out', words: own, gap }, own, null);
+        add({ kind: 'out', text: saidIn(sentence, words, own), words: own, gap }, own, null);
         continue;
       }
       last = null;
@@ -159,7 +157,7 @@ export function scriptRows(
   for (const cut of clip.segments) {
     for (; lines[place]?.cut === cut; place++) {
       const { caption, from } = lines[place]!;
-      const count = tokenCount(caption);
+      const count = tokensOf({ caption }, transcript).length;
       const range = hasWords(caption) ? { from: caption.wordStart, to: caption.wordEnd } : null;
       add({ kind: 'said', caption, cut, first: tokens, count }, range, from);
       tokens += count;

@@ -1,5 +1,4 @@
 import { useCallback, useMemo, useState } from 'react';
-import { textOfWords } from '#shared/project/captions/caption-builder.ts';
 import type { Clip, Transcript, WordRange } from '#shared/project/project-types.ts';
 import { findable, findSentences } from './script-find.ts';
 import { grownReach, type ScriptFold, type ScriptRow, scriptRows } from './script-rows.ts';
@@ -40,7 +39,7 @@ export function useScriptRows(clip: Clip, transcript: Transcript | undefined, qu
       remember(clip.id, { reach });
       const isOpen = (sentence: number) => opened.has(sentence);
       const rows = scriptRows(clip, transcript, { reach, isOpen });
-      const found = rowsWith(rows, transcript, query);
+      const found = rowsWith(rows, query);
       if (found.length > 0 || !query.trim()) return { rows, found };
       // The search also finds speech in the video that the clip doesn't contain.
       const outside = findSentences(transcript?.sentences ?? [], query);
@@ -49,7 +48,7 @@ export function useScriptRows(clip: Clip, transcript: Transcript | undefined, qu
         reach,
         isOpen: (place) => isOpen(place) || outside.has(place),
       });
-      return { rows: all, found: rowsWith(all, transcript, query) };
+      return { rows: all, found: rowsWith(all, query) };
     }, [clip, transcript, query, opened]),
     open: useCallback(
       ({ from, to, place }: ScriptFold) => {
@@ -64,15 +63,12 @@ export function useScriptRows(clip: Clip, transcript: Transcript | undefined, qu
   };
 }
 
-function rowsWith(rows: readonly ScriptRow[], transcript: Transcript | undefined, query: string): number[] {
+function rowsWith(rows: readonly ScriptRow[], query: string): number[] {
   const wanted = findable(query);
   if (!wanted) return [];
-  const words = transcript?.words ?? [];
   return rows.flatMap((row, place) => {
     if (row.kind === 'fold') return [];
-    const text = row.parts
-      .map((part) => (part.kind === 'said' ? part.caption.text : textOfWords(words, part.words)))
-      .join(' ');
+    const text = row.parts.map((part) => (part.kind === 'said' ? part.caption.text : part.text)).join(' ');
     return findable(text).includes(wanted) ? place : [];
   });
 }
