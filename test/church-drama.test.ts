@@ -123,5 +123,14 @@ test('a drama that is killed in the middle resumes, pays for nothing twice and o
   await app.page.waitForSelector('[data-stage-frame]');
   await hands.sees('4만 2천');
   expect(server.ledger.map(({ step }) => step).join(' ')).toBe(paid);
+
+  // The other scenes' buttons stay under the mouse while one scene is drawn anew.
+  hands = await openDramas(app);
+  const placeOfScene = () => app.page.$eval('img[alt="장면 1"]', (image) => image.getBoundingClientRect().y);
+  await hands.press('장면 1 다시 그리기');
+  const place = await placeOfScene();
+  await hands.press('다시 만들기');
+  await hands.sees('다시 그리고 있어요');
+  expect(await placeOfScene()).toBe(place);
   await app.quit();
 });

@@ -73,6 +73,12 @@ function Episode({ of, episode, startsOpen }: { of: OfEpisode; episode: ShownEpi
     LOOKS.style[style].name,
     LOOKS.mode[mode].name,
   ];
+  const isRedrawn = status === 'done' && doing && doing.what !== 'open';
+  const work = isRedrawn ? (
+    <ProgressRow progress={progress?.step === 'build' ? progress : undefined} otherwise={RUN.redrawing} />
+  ) : (
+    status === 'running' && waitMs === null && <ProgressRow progress={progress} otherwise={RUN.working} />
+  );
   const reason =
     failure ?? (status === 'failed' ? (episode.why ?? 'upstream') : status === 'build-failed' && 'build');
   return (
@@ -80,7 +86,8 @@ function Episode({ of, episode, startsOpen }: { of: OfEpisode; episode: ShownEpi
       <header className={styles.line}>
         <h3>{title}</h3>
         <Chip tone={TONES[status]}>{STATUS_NAMES[status]}</Chip>
-        <p>{facts.filter(Boolean).join(' · ')}</p>
+        {/* Takes the place of the facts, since the scenes below would move under the mouse in a row of its own. */}
+        {work || <p>{facts.filter(Boolean).join(' · ')}</p>}
         <Button kind="quiet" pressed={showsBoard} onClick={() => setWantsBoard(!showsBoard)}>
           {RUN.board}
         </Button>
@@ -101,10 +108,6 @@ function Episode({ of, episode, startsOpen }: { of: OfEpisode; episode: ShownEpi
         )}
       </header>
       {waitMs !== null && <CastWait runId={of.runId} leftMs={waitMs} off={off} />}
-      {waitMs === null && status === 'running' && <ProgressRow progress={progress} otherwise={RUN.working} />}
-      {status === 'done' && doing && doing.what !== 'open' && (
-        <ProgressRow progress={progress?.step === 'build' ? progress : undefined} otherwise={RUN.redrawing} />
-      )}
       {(episode.rebuild || isGone) && !doing && (
         <StatusRow text={isGone ? RUN.gone : RUN.waitsForBuild}>
           <Button onClick={() => rebuild(of)}>{isGone ? RUN.joinAgain : RUN.rebuild}</Button>

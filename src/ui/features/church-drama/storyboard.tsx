@@ -148,15 +148,13 @@ export function Storyboard({ of, episode, doing, waitsForCast }: StoryboardProps
           const tag = isBorrowed ? RUN.borrowed : clips[index] && RUN.moving;
           return (
             <li key={index}>
-              {scenes.some(Boolean) && (
-                <Picture
-                  name={name}
-                  url={url}
-                  isAwaited={isRedrawn(index, 'scene', 'clip') || (isDrawing && !url && !isBorrowed)}
-                >
-                  {tag && <small>{tag}</small>}
-                </Picture>
-              )}
+              <Picture
+                name={name}
+                url={url}
+                isAwaited={isRedrawn(index, 'scene', 'clip') || (status === 'running' && !url && !isBorrowed)}
+              >
+                {tag && <small>{tag}</small>}
+              </Picture>
               <div className={styles.sceneName}>
                 <strong>{name}</strong>
                 {earlier.includes(index) && status === 'done' && (
