@@ -197,8 +197,12 @@ export function createSpotFinder(
       let [shown, { texts, faces }]: [Picture, Found] = [picture, seen];
       let place = {};
       if (showsPicture(scene)) {
-        // What is written at the top, such as a shop's name, would lie under the title, too.
-        const kept = faces.length > 0 ? faces : texts.filter(({ y }) => y < TITLE_FLOOR);
+        // What is written at the top, such as a shop's name, would lie under the title, too. The frame isn't moved to its
+        // side, since it may be the label of something in the background.
+        const written = texts
+          .filter(({ y }) => y < TITLE_FLOOR)
+          .map((box) => ({ ...box, x: (1 - box.w) / 2 }));
+        const kept = faces.length > 0 ? faces : written;
         const crop = fitOf(scene.photoKind) === 'cover' ? cropFor(kept, picture.src) : undefined;
         const higher = await raisedOf(picture, seen, crop);
         const inside = crop && { ...crop, y: Math.max(0, crop.y) };

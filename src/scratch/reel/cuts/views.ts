@@ -108,6 +108,7 @@ function screenViews(picture: PictureFacts, zoomCap: number): View[] {
 }
 
 const isCutOff = ({ x, w }: Box) => (x < 0 && x + w > 0) || (x < 1 && x + w > 1);
+const isLeftOut = ({ x, w }: Box) => x < 0 || x + w > 1;
 
 function photoViews(picture: SeenPicture, zoomCap: number): View[] {
   const { photoKind: kind } = picture;
@@ -117,8 +118,9 @@ function photoViews(picture: SeenPicture, zoomCap: number): View[] {
   const [first] = faces;
   const focus = first && { x: first.x + first.w / 2, y: first.y + first.h / 2 };
   const whole = wholeView(picture);
-  // Neither everybody on a wide photo of a group nor a shop's name fits the frame.
-  if (whole && [...faces, ...boxes].some(isCutOff)) return [whole];
+  // Neither everybody on a wide photo of a group nor a shop's name fits the frame. Without a face, nobody knows what the
+  // photo is about, so nothing that was found in it may be missing.
+  if (whole && [...faces, ...boxes].some(first ? isCutOff : isLeftOut)) return [whole];
   const views: View[] = [...(whole ? [whole] : []), { name: 'full', place, closeUp: false, focus }];
   if (zoomCap < CLOSE_CAP_MIN) return views;
 
