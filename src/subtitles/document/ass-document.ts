@@ -15,7 +15,6 @@ import { escapeAssText, getPlayResScale } from '#ass/ass-text.ts';
 import { assEncodingFor, rtlMarkAssEvents } from '#ass/rtl-text.ts';
 import { toBoxStyleColor } from '#captions/caption-karaoke/index.ts';
 import { hasCaptionLines } from '#captions/segment-captions.ts';
-import { isPadLayout } from '#geometry/aspects.ts';
 import { squareRoomTextColumn } from '#geometry/backgrounds.ts';
 import { videoCardFor, videoCardGeometry } from '#layers/card/video-card.ts';
 import { EFFECT_STYLE } from '#layers/effects/effect-drawing.ts';
@@ -74,7 +73,6 @@ function contextOf(
     x: finiteNumber(options.playRes?.x) ?? 1080,
     y: finiteNumber(options.playRes?.y) ?? 1920,
   };
-  const isLight = isPadLayout(layout) && isLightCanvasBackground(options.canvasBackground);
   const card = videoCardFor(layout, options);
   const frame = { width: playRes.x, height: playRes.y };
   return {
@@ -83,7 +81,7 @@ function contextOf(
     playRes,
     scale: getPlayResScale(playRes),
     duration,
-    lightCanvas: isLight
+    lightCanvas: isLightCanvasBackground(options.canvasBackground)
       ? `#${getCanvasBackgroundColor(options.canvasBackground).slice(2).toUpperCase()}`
       : null,
     column: squareRoomTextColumn(options.squareRoom, playRes, layout),

@@ -17,10 +17,7 @@ export interface DocumentContext {
   scale: number;
   /** Length of the body in seconds, before the clip's speed. */
   duration: number;
-  /**
-   * The colour of a light canvas that is visible around the video, as `#RRGGBB`. Null when the canvas is dark or
-   * hidden.
-   */
+  /** The colour of a light canvas, as `#RRGGBB`. Texts are coloured for it, even where the video hides it. */
   lightCanvas: string | null;
   /** The column beside a square video that contains title and brand name. */
   column: TextColumn | null;

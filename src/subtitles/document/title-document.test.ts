@@ -42,6 +42,8 @@ test('a title that reaches over the video relies on no canvas', () => {
     '&H00DDE9EF 1 8 0',
     '&H00181818 1 8 0',
   ]);
+  const filled = borders({ line1Color: 'ink' }, IVORY, { layout: 'top-gradient' });
+  expect(filled).toEqual(['&H00DDE9EF 1 8 0', '&H00181818 1 8 0']);
   const { events } = build(
     { sourceAspectRatio: 1.2, emphasisKeywords: [{ text: '하나', color: 'ink' }] },
     { ...IVORY, ...square },

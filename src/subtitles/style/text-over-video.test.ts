@@ -14,7 +14,7 @@ test('text counts as over the video when more than half of it is', () => {
     ['bottom-info', {}, [1080, 1350], [800, 860], true],
     ['bottom-info', { cardInset: 38 }, [1080, 1350], [790, 850], true],
     ['bottom-info', { cardInset: 38 }, [1080, 1350], [804, 864], false],
-    ['blur-background', {}, [1080, 1350], [600, 700], false],
+    ['blur-background', {}, [1080, 1350], [600, 700], true],
     ['square-title', {}, [1080, 1350], [700, 700], false],
     ['square-title', {}, [1080, 1920], [900, 1000], true],
     ['original-fit', wide, [1080, 1920], [700, 800], true],

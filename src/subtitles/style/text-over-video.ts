@@ -77,8 +77,8 @@ const mostlyInside = (from: number, to: number, start: number, end: number) =>
   to > from && Math.min(to, end) - Math.max(from, start) > (to - from) / 2;
 
 /**
- * Whether any of the boxes lies mostly over the video. Captions and titles are as wide as the frame, so only heights
- * are compared.
+ * Whether any of the boxes lies mostly over the video, as all do in a layout without a canvas. Captions and titles are as
+ * wide as the frame, so only heights are compared.
  */
 export function padTextOverVideo(
   layout: string,
@@ -88,7 +88,7 @@ export function padTextOverVideo(
 ): boolean {
   const video = videoOptions(layout, options, playRes);
   const band = padVideoBand(layout, playRes, video);
-  return band !== null && boxes.some(({ top, bottom }) => mostlyInside(top, bottom, band.top, band.bottom));
+  return band === null || boxes.some(({ top, bottom }) => mostlyInside(top, bottom, band.top, band.bottom));
 }
 
 /** The place of the brand's logo and name: the logo's top left corner, the name's left end and vertical middle. */
@@ -121,6 +121,7 @@ export function brandRowOverVideo(
   playRes: PlayRes,
   box: BrandRowBox,
 ): boolean {
+  if (!isPadLayout(layout)) return true;
   if (!padTextOverVideo(layout, options, playRes, [box])) return false;
   const across = padVideoAcross(layout, playRes, videoOptions(layout, options, playRes));
   return across !== null && mostlyInside(box.left, box.right, across.left, across.right);

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import type { Box } from '#geometry/crop-framing.ts';
-import type { PictureShot } from '#shared/scratch/shots.ts';
+import type { PictureShot, ReelShot } from '#shared/scratch/shots.ts';
 import type { CutScene } from '../cuts/cutter.ts';
 import { planShots } from '../cuts/plan-shots.ts';
 import { boxToFrame } from '../moves/frame-places.ts';
@@ -30,7 +30,7 @@ async function shotsOf(src: PictureSize, text: Box) {
   rmSync(workDir, { recursive: true });
   const { cuts } = planShots({ scenes: [scene], plan: reelPlan([{ voiceSeconds: 11 }]) });
   expect(cuts.flat().length).toBeGreaterThan(2);
-  return { scene, shots: cuts.flat() as PictureShot[] };
+  return { scene, shots: cuts.flat() as (ReelShot & PictureShot)[] };
 }
 
 test.each([

@@ -66,6 +66,18 @@ test('captions that the user has moved stay there in a look that usually has the
   for (const look of ['below', 'neon']) expect(placeIn(look, move), look).toBe(placeIn(look));
 });
 
+test('on two frames every look has its texts where they stand over a video that fills the frame', () => {
+  const part = { zoom: 1 };
+  const dualFrame = { split: 0.5, top: part, bottom: part };
+  for (const template of BUILT_IN_TEMPLATES) {
+    const frames = { type: 'set-design', clipId, design: { dualFrame } } as const;
+    const { design } = edited(sampleProject, frames, { type: 'apply-template', clipId, template }).clips[0]!;
+    expect(design, template.id).toMatchObject({ layout: 'top-gradient', dualFrame, title: { offsetY: 8 } });
+    expect(design.title!.positionPreset, template.id).toMatch(/^title-top/);
+    expect(design.captionOffsetY, template.id).toBe(design.captionLineMode === 'one' ? -30 : -48);
+  }
+});
+
 test('over a video that fills the frame a title begins lower, below what platforms show, unless the user has moved it', () => {
   const offsetAfter = (...edits: EditCommand[]) =>
     edited(sampleProject, ...edits).clips[0]!.design.title!.offsetY;

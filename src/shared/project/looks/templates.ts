@@ -21,7 +21,13 @@ import {
   type TitleBlock,
 } from '../project-types.ts';
 import { BUILT_IN_LOOKS } from './built-in-looks.ts';
-import { areCaptionsHome, canCaptionsStay, captionHomeOf, withTitleHome } from './text-home.ts';
+import {
+  areCaptionsHome,
+  canCaptionsStay,
+  captionHomeOf,
+  titleOverVideo,
+  withTitleHome,
+} from './text-home.ts';
 
 /** The look that a template stores. It has no fields that belong to a single clip. */
 export type TemplateDesign = Omit<Design, (typeof CLIP_KEYS)[number]>;
@@ -145,8 +151,8 @@ export function only<Record_ extends object, Key extends keyof Record_>(
 /** `brandColor` is used when the clip's own brand has no colour yet. */
 export function applyTemplate(clip: Clip, template: Template, brandColor?: string): Clip {
   const color = clip.design.brand?.color ?? brandColor;
-  const look = designWithBrandSpots(template, color);
   const own = clip.design;
+  const look = overFrames(designWithBrandSpots(template, color), own);
   const design: Design = {
     ...DESIGN_DEFAULTS,
     ...only(own, KEPT_UNLESS_SET),
@@ -176,6 +182,17 @@ export function applyTemplate(clip: Clip, template: Template, brandColor?: strin
   const isMoved = design.captionOffsetY !== own.captionOffsetY;
   const placed = isMoved ? without(clip, ['captionsPlaced']) : clip;
   return { ...placed, design: addPinnedLayers(design, rows, joinedLength(clip)) };
+}
+
+/** Two frames cover the look's canvas, so its texts take their places over a video that fills the frame. */
+function overFrames(look: TemplateDesign, { dualFrame }: Design): TemplateDesign {
+  if (!dualFrame || look.dualFrame || look.layout === 'top-gradient') return look;
+  const { title } = look;
+  return {
+    ...without(look, ['captionOffsetY']),
+    layout: 'top-gradient',
+    ...(title && { title: titleOverVideo(title) }),
+  };
 }
 
 function designWithBrandSpots(template: Template, color: string | undefined): TemplateDesign {

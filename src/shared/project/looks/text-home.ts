@@ -71,6 +71,14 @@ export function withTitleHome<Title extends Pick<TitleBlock, 'positionPreset' | 
     : { ...title, offsetY: home || undefined };
 }
 
+/** The title of a look at its place over an upright video that fills the frame. */
+export function titleOverVideo(title: TitleBlock): TitleBlock {
+  if (title.positionPreset === 'title-middle-caption-bottom') return title;
+  const isLow = LOW_TITLES.includes(title.positionPreset);
+  const positionPreset = isLow ? 'title-top-caption-bottom' : title.positionPreset;
+  return { ...title, positionPreset, offsetY: TITLE_HOMES.high.upright };
+}
+
 export const lookOf = (clip: Clip) => ({ ...clip.design, positionPreset: shownTitle(clip)?.positionPreset });
 
 /**

@@ -1,7 +1,7 @@
 // Decides what a template changes in a clip: its look, everything, or one part. Files that don't exist on this computer
 // are left out.
 import { MARK_FILE_RE } from '#church/hub/server/records.ts';
-import { CLIP_KEYS, type Template, without } from '#shared/project/looks/templates.ts';
+import { CLIP_KEYS, only, type Template, without } from '#shared/project/looks/templates.ts';
 import type { Design } from '#shared/project/project-types.ts';
 import type { LOST_NAMES, PART_NAMES } from './ko-templates.ts';
 
@@ -20,6 +20,7 @@ export function partOf(template: Template, part: TemplatePart, own: Design): Tem
   const fields = (design: Design, isOfPart: boolean) =>
     Object.entries(design).filter(([key]) => PART_KEYS[part].test(key) === isOfPart);
   const design = Object.fromEntries([
+    ...Object.entries(only(own, ['dualFrame'])),
     ...fields(without(own, CLIP_KEYS), false),
     ...fields(template.design, true),
   ]);

@@ -81,6 +81,13 @@ test('one part leaves the rest of the clip as it is', async () => {
     { ...before, title: template.design.title },
     expect.not.stringContaining('뺀 것'),
   ]);
+
+  const part = { zoom: 1 };
+  const dualFrame = { split: 0.5, top: part, bottom: part };
+  editor.dispatch({ type: 'set-design', clipId: 'clip', design: { dualFrame, captionOffsetY: 12 } });
+  editor.dispatch({ type: 'set-title', clipId: 'clip', title: { line1: '바다', offsetY: 20 } });
+  await applyTemplateById('mine', { part: 'frame' });
+  expect(designs()[0]).toMatchObject({ dualFrame, captionOffsetY: 12, title: { offsetY: 20 } });
 });
 
 test('what is read waits for the screen that asked, unless another one is entered first', async () => {
