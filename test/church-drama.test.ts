@@ -126,7 +126,14 @@ test('a drama that is killed in the middle resumes, pays for nothing twice and o
 
   // The other scenes' buttons stay under the mouse while one scene is drawn anew.
   hands = await openDramas(app);
-  const placeOfScene = () => app.page.$eval('img[alt="장면 1"]', (image) => image.getBoundingClientRect().y);
+  // Within its episode, since a browser whose page is scrolled moves everything above instead.
+  const placeOfScene = () =>
+    app.page.$eval('img[alt="장면 1"]', (image) => {
+      const [scene, episode] = [image, image.closest('article')!].map(
+        (each) => each.getBoundingClientRect().y,
+      );
+      return scene! - episode!;
+    });
   await hands.press('장면 1 다시 그리기');
   const place = await placeOfScene();
   await hands.press('다시 만들기');
