@@ -135,11 +135,18 @@ function listCard(k: MotionKit, kind: ListKind): void {
   const look = infoLook(k);
   const title = kind.title && k.line(0, kind.title);
   const rows = k.linesFrom(kind.title ? 1 : 0, SAMPLE_ROWS).slice(0, kind.maxRows);
-  const [w, pad, column] = [cardWidth(k, roomLeft(k)), 46 * U, kind.column * U];
+  const [pad, column] = [46 * U, kind.column * U];
+  const badge = kind.badge ? 64 * U : 0;
+  // On a wide frame, short rows leave room for the speaker and the title.
+  const needed = Math.max(
+    infoWidth(title || '', 60 * U, TITLE.track) + badge,
+    ...rows.map((row) => infoWidth(row, INFO.body * U) + column + 26 * U),
+  );
+  const w = Math.min(cardWidth(k, roomLeft(k)), Math.max(INFO.share * 1080 * U, needed + 2 * pad));
   const [left, inner] = [X + pad, w - 2 * pad];
   const px = commonFit(k, rows, INFO.body, inner - column - 26 * U);
   // A long title ends before the badge.
-  const tp = title ? infoFit(k, title, 60, inner - (kind.badge ? 64 * U : 0), TITLE) : 0;
+  const tp = title ? infoFit(k, title, 60, inner - badge, TITLE) : 0;
   const titleTop = Y + 0.8 * pad;
   const rowsTop = title ? titleTop + 1.25 * tp + 34 * U : titleTop;
 

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { idList } from '../catalogue.ts';
 import type { MotionSpec } from '../kit/motion-kit.ts';
+import { motionSize } from '../motion-size.ts';
 import { infoWidth } from '../style/index.ts';
 import { drawn, FRAMES } from '../testing/cases.ts';
 import { timedEvents } from '../testing/events.ts';
@@ -132,6 +133,13 @@ test("a chat is laid out alike whatever the clip's caption font measures", () =>
   const layer = { template: 'chat', lines: ['가나다 라마바 '.repeat(8)], from: 0, to: 3, x: 0.08, y: 0.2 };
   const narrow = (text: string, px: number) => 0.5 * px * text.length;
   expect(drawn(layer, FRAMES['9:16'], narrow).events).toEqual(drawn(layer).events);
+});
+
+test('on a wide frame, a list is only as wide as its rows', () => {
+  const widthOf = (row: string) =>
+    motionSize({ template: 'key-points', lines: ['핵심 정리', row] }, { width: 1920, height: 1080 }).width;
+  expect(widthOf('첫째')).toBeCloseTo(0.45, 2);
+  expect(widthOf('3만 원 이상 사시면 배송비가 무료이고 교환도 무료예요')).toBeGreaterThan(0.5);
 });
 
 test('a long quote and its speaker stay inside the card, the rows at one size', () => {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Box } from '#geometry/crop-framing.ts';
 import type { Clip, Layer } from '#shared/project/project-types.ts';
 import type { StageTextRects } from '#subtitles/stage/stage-text-rects.ts';
-import { besideAgain, besideOthers } from './beside-others.ts';
+import { asWanted, besideAgain, besideOthers } from './beside-others.ts';
 
 const shown = {
   layerRects: {},
@@ -126,4 +126,19 @@ test('an upright video becomes small enough to stand between title and captions'
   expect(y).toBeGreaterThan((226 + 190) / 1920);
   expect(y + w).toBeLessThan(1580 / 1920);
   expect([w > 0.4, Math.abs(x + w / 2 - 0.5) < 0.01]).toEqual([true, true]);
+});
+
+test('a price goes beside the head on a wide frame, and is placed anew from where it was wanted', () => {
+  const price: Layer = {
+    ...{ id: 'p', ...time, kind: 'motion', template: 'price-tag', theme: 'ink' },
+    ...{ x: 0.5, y: 0.4, lines: ['39,000원'] },
+  };
+  const clip = { ...clipWith([]), design: { layers: [], aspect: '16:9' } } as unknown as Clip;
+  const measures = { text: { offsetX: -0.15, offsetY: 0, w: 0.3, h: 0.18 } };
+  const head = { x: 0.38, y: 0.05, w: 0.24, h: 0.6 };
+  const beside = besideOthers(price, clip, measures, { ...shown, textRects: null }, [head]);
+  expect(Math.abs(beside.x - 0.5)).toBeGreaterThan(0.27);
+  expect(beside.y).toBe(0.4);
+  expect(asWanted(beside)).toMatchObject({ x: 0.5, y: 0.4 });
+  expect(asWanted({ ...beside, x: 0.7 }).x, 'moved by hand').toBe(0.7);
 });

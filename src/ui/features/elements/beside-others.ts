@@ -21,6 +21,9 @@ const ROOM = { top: 0.04, bottom: 0.8 };
 /** Used when that area is full: a platform's texts come and go, but a covered element stays covered. */
 const WHOLE_ROOM = { top: 0.01, bottom: 0.99 };
 
+/** Distance from the frame's left or right edge, when an element moves there. */
+const SIDE = 0.06;
+
 /** Scales that are tried for a picture when there is no room at full size. */
 const PICTURE_SIZES = [1, 0.85, 0.7, 0.55];
 
@@ -80,6 +83,12 @@ export function besideOthers<New extends Layer>(
   return { ...free, found: { at: placeIn(free), wanted: placeIn(layer) } };
 }
 
+/** Returns an element as it is before a place is found for it. Near an edge, a drawing can be smaller. */
+export function asWanted<Placed extends Layer>(layer: Placed): Placed {
+  const { found } = layer;
+  return found && same(found.at, placeIn(layer)) ? { ...layer, ...found.wanted } : layer;
+}
+
 /** Places an element again after its size or the picture has changed, unless the user has moved it. */
 export function besideAgain<Placed extends Layer>(
   layer: Placed,
@@ -87,10 +96,8 @@ export function besideAgain<Placed extends Layer>(
   measures = sizes.get(layer.id),
   shown?: Shown | null,
 ): Placed {
-  const { found } = layer;
-  return found && same(found.at, placeIn(layer))
-    ? besideOthers({ ...layer, ...found.wanted }, clip, measures, shown)
-    : layer;
+  const wanted = asWanted(layer);
+  return wanted === layer ? layer : besideOthers(wanted, clip, measures, shown);
 }
 
 function freePlace<New extends Layer>(
@@ -111,13 +118,17 @@ function freePlace<New extends Layer>(
   const nearestBeside = (others: readonly Box[], room: typeof ROOM, size: number) => {
     const [w, h] = [size * own.w, size * own.h];
     const x = own.x + (own.w - w) / 2;
-    // A picture may also move to the other side.
-    return (isPicture(layer) ? [x, 1 - x - w] : [x])
-      .flatMap((x) => {
-        const way = wayClear({ x, y: own.y, w, h }, [...others, ...texts], room, faces);
-        return way === null ? [] : { x, way, size };
-      })
-      .sort((one, other) => Math.abs(one.way) - Math.abs(other.way))[0];
+    const nearest = (columns: readonly number[]) =>
+      columns
+        .flatMap((x) => {
+          const way = wayClear({ x, y: own.y, w, h }, [...others, ...texts], room, faces);
+          return way === null ? [] : { x, way, size };
+        })
+        .sort((one, other) => Math.abs(one.way) - Math.abs(other.way))[0];
+    // A picture may stand at either side. Anything else only goes there when it has no room above or below.
+    return isPicture(layer)
+      ? nearest([x, 1 - x - w])
+      : (nearest([x]) ?? nearest([Math.min(x, SIDE), Math.max(x, 1 - SIDE - w)]));
   };
   // A face may fill the frame, and an upright picture may be taller than the room between title and captions.
   const sizes = isPicture(layer) ? PICTURE_SIZES : [1];

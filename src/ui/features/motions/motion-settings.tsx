@@ -12,7 +12,7 @@ import { type MotionLayer, roundSeconds } from '#shared/project/project-types.ts
 import { useWritingField } from '#ui/editor/controls/writing-field.ts';
 import { useEditSteps } from '#ui/editor/looks/edit-look.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { besideAgain, spotOf } from '#ui/features/elements/beside-others.ts';
+import { asWanted, besideAgain, spotOf } from '#ui/features/elements/beside-others.ts';
 import shared from '#ui/features/elements/elements.module.css';
 import { layerCommand, updateLayer } from '#ui/features/elements/insert-layers.ts';
 import { FlagRow, SelectRow } from '#ui/features/elements/settings/layer-fields.tsx';
@@ -89,7 +89,7 @@ function MotionWords({ layer, row }: { layer: MotionLayer; row: MotionRow }) {
     // A film's own price stays with its name, which it would avoid.
     const placed = isOfPrice(layer)
       ? written
-      : besideAgain(written, clip, motionMeasures(written, clip.design.aspect));
+      : besideAgain(written, clip, motionMeasures(asWanted(written), clip.design.aspect));
     steps.send(layerCommand(layer, { ...words, ...spotOf(placed) }), `layer:${layer.id}:words:${name}`);
   };
   const lines = row.fields.map((_, index) => shown.lines[index] ?? '');

@@ -10,7 +10,7 @@ import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Clip, Layer, Project, TitleSpot } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
-import { besideAgain, spotOf } from '#ui/features/elements/beside-others.ts';
+import { asWanted, besideAgain, spotOf } from '#ui/features/elements/beside-others.ts';
 import { areFacesKnown, firstCuts, knownHeads, lookForFilm } from '#ui/features/stage/picture/known-faces.ts';
 import { useKnownFaces } from '#ui/features/stage/picture/use-known-faces.ts';
 import type { RenderStep } from '#ui/places/steps.ts';
@@ -47,7 +47,8 @@ function sizeWith(mates: readonly Layer[], own: Layer, { layerRects }: StageCapt
 async function withElements(before: Project, clip: Clip, spot: TitleSpot): Promise<AutomaticCommand[]> {
   const commands = [placing(clip, spot)];
   let project = applyCommand(before, commands[0]!);
-  const shown = await qxDesktop!.shorts.stage.captions(buildPayload(project, clip.id)!);
+  const payload = buildPayload(project, clip.id)!;
+  const shown = await qxDesktop!.shorts.stage.captions({ ...payload, layers: payload.layers?.map(asWanted) });
   for (const { id: layerId } of clip.design.layers ?? []) {
     const open = project.clips.find(({ id }) => id === clip.id)!;
     const layers = open.design.layers!;
