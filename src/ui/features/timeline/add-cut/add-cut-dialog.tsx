@@ -6,6 +6,7 @@ import { MIN_CUT_SECONDS } from '#editing/cuts/cut-commands.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { mediaSrc } from '#shared/media-src.ts';
 import { clamp } from '#shared/numbers.ts';
+import { buildCaptions } from '#shared/project/captions/caption-builder.ts';
 import { roundSeconds, type SourceSpan } from '#shared/project/project-types.ts';
 import { durationText } from '#shared/time-text.ts';
 import { useClip, useEditor } from '#ui/editor/project/editor-store.ts';
@@ -25,7 +26,7 @@ const LONGEST_SLID_SECONDS = 60;
 export function AddCutDialog({ at }: { at: SourceSeconds }) {
   const { segments } = useClip();
   const length = useEditor((state) => state.project.source!.durationSeconds);
-  const words = useEditor((state) => state.project.transcript?.words);
+  const transcript = useEditor((state) => state.project.transcript);
   const [range, setRange] = useState(() => rangeAt(at));
   const [where, setWhere] = useState<'end' | 'at'>('end');
   const [isPlaying, setPlaying] = useState(false);
@@ -45,8 +46,7 @@ export function AddCutDialog({ at }: { at: SourceSeconds }) {
   };
   const endAt = (wanted: SourceSeconds) =>
     change({ start, end: Math.min(length, Math.max(wanted, start + MIN_CUT_SECONDS)) });
-  const said = words
-    ?.filter((word) => word.end > start && word.start < end)
+  const said = buildCaptions(transcript, { id: '', sourceStart: start, sourceEnd: end })
     .map(({ text }) => text)
     .join(' ');
   const near = step / PICTURES;
