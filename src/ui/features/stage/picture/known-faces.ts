@@ -70,10 +70,13 @@ function shotsOf(project: Project, clip: Clip, cut: Segment): readonly ShotPeopl
   return shots.filter(isShown);
 }
 
-/** Only where a layout shows a part of the picture, it matters who is in each shot. */
+/** Who is in each shot matters where a layout shows a part of the picture, and on wide frames, where the title lies on it. */
+const needsShots = ({ design }: Clip, cut: Segment) =>
+  showsPart(design, cut) || (design.aspect === '16:9' && !cut.angle);
+
 const isSearched = (project: Project, clip: Clip, cut: Segment) =>
   faceOf(project, clip, cut) !== undefined &&
-  (!showsPart(clip.design, cut) || lookOf(project, clip, cut)?.shots !== undefined);
+  (!needsShots(clip, cut) || lookOf(project, clip, cut)?.shots !== undefined);
 
 export const firstCuts = ({ segments }: Clip) => segments.slice(0, MOST_CUTS);
 
@@ -113,7 +116,7 @@ async function look(project: Project, clip: Clip, waitMs?: number): Promise<stri
   const segments = cuts.map((cut) => ({
     id: cut.id,
     ...lookedAt(cut),
-    cutEnd: showsPart(clip.design, cut) ? shotsEnd(clip, cut) : undefined,
+    cutEnd: needsShots(clip, cut) ? shotsEnd(clip, cut) : undefined,
   }));
   const { rotate } = clip.design;
   const patience = waitMs === undefined ? { givesWay: true } : { waitMs };
