@@ -128,7 +128,7 @@ test('an upright video becomes small enough to stand between title and captions'
   expect([w > 0.4, Math.abs(x + w / 2 - 0.5) < 0.01]).toEqual([true, true]);
 });
 
-test('a price goes beside the head on a wide frame, and is placed anew from where it was wanted', () => {
+test('only on a wide frame, a price goes beside the head, and it is placed anew from where it was wanted', () => {
   const price: Layer = {
     ...{ id: 'p', ...time, kind: 'motion', template: 'price-tag', theme: 'ink' },
     ...{ x: 0.5, y: 0.4, lines: ['39,000원'] },
@@ -136,7 +136,9 @@ test('a price goes beside the head on a wide frame, and is placed anew from wher
   const clip = { ...clipWith([]), design: { layers: [], aspect: '16:9' } } as unknown as Clip;
   const measures = { text: { offsetX: -0.15, offsetY: 0, w: 0.3, h: 0.18 } };
   const head = { x: 0.38, y: 0.05, w: 0.24, h: 0.6 };
-  const beside = besideOthers(price, clip, measures, { ...shown, textRects: null }, [head]);
+  const placedIn = (clip: Clip) => besideOthers(price, clip, measures, { ...shown, textRects: null }, [head]);
+  expect(placedIn(clipWith([])).x, "an upright video has a platform's buttons there").toBe(0.5);
+  const beside = placedIn(clip);
   expect(Math.abs(beside.x - 0.5)).toBeGreaterThan(0.27);
   expect(beside.y).toBe(0.4);
   expect(asWanted(beside)).toMatchObject({ x: 0.5, y: 0.4 });

@@ -10,7 +10,13 @@ import { coversAll, type LayerMeasures } from '#shared/project/layers/layer-kind
 import type { Aspect, Clip, Layer, LayerSpot } from '#shared/project/project-types.ts';
 import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
 import { aspectOf, layersOf } from '#ui/editor/layers/layer-actions.ts';
-import { layerFrameRect, nudgeNewLayer, overlapsInTime, wayClear } from '#ui/editor/layers/layer-boxes.ts';
+import {
+  layerFrameRect,
+  nudgeNewLayer,
+  overlapsInTime,
+  shapeOf,
+  wayClear,
+} from '#ui/editor/layers/layer-boxes.ts';
 import { pictureRatios } from '#ui/editor/layers/shown-layers.ts';
 import { faceInHead } from '#ui/features/stage/picture/face-on-frame.ts';
 import { headsUnder } from './heads.ts';
@@ -125,10 +131,10 @@ function freePlace<New extends Layer>(
           return way === null ? [] : { x, way, size };
         })
         .sort((one, other) => Math.abs(one.way) - Math.abs(other.way))[0];
-    // A picture may stand at either side. Anything else only goes there when it has no room above or below.
-    return isPicture(layer)
-      ? nearest([x, 1 - x - w])
-      : (nearest([x]) ?? nearest([Math.min(x, SIDE), Math.max(x, 1 - SIDE - w)]));
+    // A picture may stand at either side. On a wide frame, anything else goes there when it has no room above or below.
+    // On an upright one, platforms show their buttons at the right.
+    const sides = shapeOf(aspect) > 1 ? [Math.min(x, SIDE), Math.max(x, 1 - SIDE - w)] : [];
+    return isPicture(layer) ? nearest([x, 1 - x - w]) : (nearest([x]) ?? nearest(sides));
   };
   // A face may fill the frame, and an upright picture may be taller than the room between title and captions.
   const sizes = isPicture(layer) ? PICTURE_SIZES : [1];
