@@ -1,7 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { geometryFor } from '#geometry/render-geometry.ts';
 import { failed } from '#shared/answer.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { BUILT_IN_TEMPLATES } from '#shared/project/looks/templates.ts';
+import type { Layer, Project } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { faceLooks } from '#ui/features/stage/picture/known-faces.ts';
@@ -82,4 +84,40 @@ test('before a film each title leaves the face that its look would put it on, bu
   expect([await movesAfter(begun), await movesAfter(begun, longer), await movesAfter(longer)]).toEqual([
     0, 1, 0,
   ]);
+});
+
+test('cards find the same places again when their clip returns to a frame', async () => {
+  const card = (id: string, y: number) => ({
+    ...{ id, from: 0, to: 3, kind: 'motion', template: 'price-tag', theme: 'ink', lines: ['9,900원'] },
+    ...{ x: 0.1, y, found: { at: { x: 0.1, y }, wanted: { x: 0.1, y } } },
+  });
+  const size = { offsetX: 0, offsetY: 0, w: 0.8, h: 0.1 };
+  const captions = async ({ aspect }: RenderPayload) => ({
+    textRects: {
+      playRes: geometryFor(aspect).playRes,
+      title: { x: 100, y: aspect === '4:5' ? 650 : 100, w: 800, h: 200 },
+      captions: [],
+    },
+    layerRects: { name: size, price: size },
+  });
+  const analyze = async () => ({ ok: true, faces: { a: null }, people: null });
+  vi.stubGlobal('qxDesktop', { shorts: { faces: { analyze }, stage: { captions } } });
+  const placed = async (project: Project) =>
+    edited(project, ...(await placeTitles({ project, clipIds: ['shop'] })).measured!);
+  const framed = (project: Project, aspect: '4:5' | '1:1') =>
+    placed(edited(project, { type: 'set-design', clipId: 'shop', design: { aspect } }));
+  const begun = edited(
+    { ...sampleProject, source: { ...sampleProject.source!, width: 1920, height: 1080 } },
+    { type: 'add-clip', clipId: 'shop', title: '', segments: [{ id: 'a', sourceStart: 0, sourceEnd: 5 }] },
+    { type: 'set-title', clipId: 'shop', title: { line1: '제목' } },
+    ...[card('name', 0.5), card('price', 0.56)].map(
+      (layer): EditCommand => ({ type: 'add-layer', clipId: 'shop', layer: layer as Layer }),
+    ),
+  );
+  const cardsIn = ({ clips }: Project) =>
+    clips.find(({ id }) => id === 'shop')!.design.layers!.map(({ y }) => y);
+  const first = await framed(begun, '1:1');
+  const other = await framed(first, '4:5');
+  expect(cardsIn(other)).not.toEqual(cardsIn(first));
+  expect(cardsIn(await framed(other, '1:1'))).toEqual(cardsIn(first));
 });

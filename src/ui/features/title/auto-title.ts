@@ -49,15 +49,16 @@ async function withElements(before: Project, clip: Clip, spot: TitleSpot): Promi
   let project = applyCommand(before, commands[0]!);
   const payload = buildPayload(project, clip.id)!;
   const shown = await qxDesktop!.shorts.stage.captions({ ...payload, layers: payload.layers?.map(asWanted) });
-  for (const { id: layerId } of clip.design.layers ?? []) {
+  for (const [place, { id: layerId }] of (clip.design.layers ?? []).entries()) {
     const open = project.clips.find(({ id }) => id === clip.id)!;
     const layers = open.design.layers!;
-    const inserted = layers.find(({ id }) => id === layerId)!;
+    const inserted = layers[place]!;
     const mates = matesOf(inserted, layers);
-    const others = {
-      ...open,
-      design: { ...open.design, layers: layers.filter((each) => !mates.includes(each)) },
-    };
+    // Those that are placed later don't count yet, or the places would depend on the look before.
+    const placed = layers.filter(
+      (each, at) => !mates.includes(each) && (at <= place || asWanted(each) === each),
+    );
+    const others = { ...open, design: { ...open.design, layers: placed } };
     const patch = spotOf(besideAgain(inserted, others, sizeWith(mates, inserted, shown), shown));
     if (same(patch, spotOf(inserted))) continue;
     const foundIn = arrangementOf(clip.design);

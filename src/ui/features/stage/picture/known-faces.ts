@@ -6,7 +6,14 @@ import { type KnownPeople, showsPart } from '#editing/place/people-frames.ts';
 import type { Box } from '#geometry/crop-framing.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
-import type { Clip, FaceSummary, Project, Segment, SourceSpan } from '#shared/project/project-types.ts';
+import {
+  type Clip,
+  type FaceSummary,
+  type Project,
+  type Segment,
+  type SourceSpan,
+  WIDE_ASPECTS,
+} from '#shared/project/project-types.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import type { ShotPeople } from '#vision/requests.ts';
 import { headOnFrame } from './face-on-frame.ts';
@@ -72,7 +79,7 @@ function shotsOf(project: Project, clip: Clip, cut: Segment): readonly ShotPeopl
 
 /** Who is in each shot matters where a layout shows a part of the picture, and on wide frames, where the title lies on it. */
 const needsShots = ({ design }: Clip, cut: Segment) =>
-  showsPart(design, cut) || (design.aspect === '16:9' && !cut.angle);
+  showsPart(design, cut) || (WIDE_ASPECTS.includes(design.aspect) && !cut.angle);
 
 const isSearched = (project: Project, clip: Clip, cut: Segment) =>
   faceOf(project, clip, cut) !== undefined &&
