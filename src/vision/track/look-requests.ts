@@ -188,8 +188,10 @@ export function createLookRequests(services: FaceServices) {
   const upright: Handler<'qx:shorts:faces:upright'> = (_event, payload) => {
     const duration = numberOr(payload?.durationSeconds, 0);
     const fault = duration <= 0 && 'invalid-duration';
-    return forProject(services, payload, { busyIds: uprightIds, fault }, ({ videoPath }) =>
-      inTurn('probe', SHORT_WAIT_MS, (detector) =>
+    return forProject(services, payload, { busyIds: uprightIds, fault }, async ({ videoPath }) => {
+      // A search that gives way would stop for it, and the two could stop each other again and again.
+      if (!heavyFinderTurn.idle()) return failed('busy');
+      return inTurn('probe', 0, (detector) =>
         runUpright({
           duration,
           giveWay: heavyFinderTurn.wanted(),
@@ -202,8 +204,8 @@ export function createLookRequests(services: FaceServices) {
               )
             )[0],
         }),
-      ),
-    );
+      );
+    });
   };
 
   return { analyze, people, upright };

@@ -160,6 +160,16 @@ test('the upright probe gives way to a search', async () => {
   expect(await probing).toEqual({ ok: false, reason: 'busy' });
 });
 
+test('the upright probe stops no search, not even one that gives way to others', async () => {
+  const { ask, grabber } = setUp();
+  const request = { segments: cutsAt(0, 5), givesWay: true };
+  grabber.frames.mockImplementationOnce(async ({ start, end }) => {
+    expect(await ask('upright', { durationSeconds: 60 })).toEqual({ ok: false, reason: 'busy' });
+    return framesOf(start, end);
+  });
+  expect(await ask('analyze', request)).toMatchObject({ ok: true });
+});
+
 test('a cut whose scene search failed is answered, and searched again the next time', async () => {
   const { ask, grabber } = setUp();
   grabber.run.mockResolvedValueOnce(null);
