@@ -137,12 +137,13 @@ function listCard(k: MotionKit, kind: ListKind): void {
   const rows = k.linesFrom(kind.title ? 1 : 0, SAMPLE_ROWS).slice(0, kind.maxRows);
   const [pad, column] = [46 * U, kind.column * U];
   const badge = kind.badge ? 64 * U : 0;
-  // On a wide frame, short rows leave room for the speaker and the title.
   const needed = Math.max(
     infoWidth(title || '', 60 * U, TITLE.track) + badge,
     ...rows.map((row) => infoWidth(row, INFO.body * U) + column + 26 * U),
   );
-  const w = Math.min(cardWidth(k, roomLeft(k)), Math.max(INFO.share * 1080 * U, needed + 2 * pad));
+  const widest = cardWidth(k, roomLeft(k));
+  // On a wide frame, a list leaves room for the speaker and the title.
+  const w = k.W > k.H ? Math.min(widest, needed + 2 * pad) : widest;
   const [left, inner] = [X + pad, w - 2 * pad];
   const px = commonFit(k, rows, INFO.body, inner - column - 26 * U);
   // A long title ends before the badge.

@@ -138,7 +138,7 @@ test("a chat is laid out alike whatever the clip's caption font measures", () =>
 test('on a wide frame, a list is only as wide as its rows', () => {
   const widthOf = (row: string) =>
     motionSize({ template: 'key-points', lines: ['핵심 정리', row] }, { width: 1920, height: 1080 }).width;
-  expect(widthOf('첫째')).toBeCloseTo(0.45, 2);
+  expect(widthOf('첫째')).toBeLessThan(0.25);
   expect(widthOf('3만 원 이상 사시면 배송비가 무료이고 교환도 무료예요')).toBeGreaterThan(0.5);
 });
 
