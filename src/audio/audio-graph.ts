@@ -27,8 +27,11 @@ type VoiceEnhancement = (typeof VOICE_ENHANCEMENTS)[number];
 
 const COMPRESS = 'acompressor=threshold=-20dB:ratio=2.2:attack=8:release=140';
 const CLEAR_LOUDNESS = 'loudnorm=I=-15:TP=-1.3:LRA=9';
-/** The noise filter delays the sound by 25 ms. They are cut off, so that the voice matches the lips. */
-const DENOISE = 'afftdn=nr=12:nf=-30:tn=1,atrim=start=0.025,asetpts=PTS-STARTPTS,apad=pad_dur=0.025';
+/**
+ * Without `fo`, the filter takes noise for much quieter than it is, and leaves most of it. It delays the sound by 25 ms.
+ * They are cut off, so that the voice matches the lips.
+ */
+const DENOISE = 'afftdn=nr=12:nf=-30:tn=1:fo=2,atrim=start=0.025,asetpts=PTS-STARTPTS,apad=pad_dur=0.025';
 /**
  * Mutes the pauses between words. It comes after the loudness filter, because it would otherwise depend on the level of
  * the recording.
