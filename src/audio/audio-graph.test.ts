@@ -65,7 +65,7 @@ test('short bodies still fade, and levels stay in their range', () => {
     '',
     '',
     ',volume=0.000',
-    ',volume=1.230',
+    ',volume=1.230,alimiter=limit=0.95:level=0:latency=1',
   ]);
 });
 

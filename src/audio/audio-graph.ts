@@ -97,7 +97,8 @@ const seconds = (value: number) => value.toFixed(2);
 const level = (value: number) => value.toFixed(3);
 
 export function buildSourceVolumeFilter(volume = 1): string {
-  return volume === 1 ? '' : `,volume=${level(volume)}`;
+  if (volume === 1) return '';
+  return `,volume=${level(volume)}${volume > 1 ? `,${LIMIT}` : ''}`;
 }
 
 const atLeastHalfSecond = (length: number) => Math.max(0.5, length || 0);
