@@ -69,6 +69,15 @@ test('short bodies still fade, and levels stay in their range', () => {
   ]);
 });
 
+test('a quiet room before the first word stays quiet, and the speech is as loud as elsewhere', () => {
+  const speech = "aevalsrc='if(gt(t,4),0.02,0.001)*sin(3000*t)':s=48000:c=stereo:d=8";
+  const graph = buildAudioFilterChain(8, null, null, null, 1, { lift: 7.5 });
+  const output = ['-filter_complex', graph, '-map', '[a]', '-ar', '48000', '-f', 'f32le', '-'];
+  const samples = new Float32Array(new Uint8Array(ffmpeg('-f', 'lavfi', '-i', speech, ...output)).buffer);
+  const peakIn = (second: number) => Math.max(...samples.slice(second * 96_000, (second + 1) * 96_000));
+  expect([1, 7].map(peakIn)).toEqual([expect.closeTo(0.01, 2), expect.closeTo(0.17, 1)]);
+});
+
 test.each([
   ['narration', null, { from: 0, volume: 1 }],
   ['music', { volume: 1, fade: false, ducking: false }, null],

@@ -26,7 +26,20 @@ export const MIX = `amix=inputs=2:duration=first:dropout_transition=0:normalize=
 type VoiceEnhancement = (typeof VOICE_ENHANCEMENTS)[number];
 
 const COMPRESS = 'acompressor=threshold=-20dB:ratio=2.2:attack=8:release=140';
-const CLEAR_LOUDNESS = 'loudnorm=I=-15:TP=-1.3:LRA=9';
+/** Sound that is this much quieter than speech counts as a pause. */
+const PAUSE_DECIBELS = 14;
+
+/**
+ * The loudness filter takes the first three seconds for speech. Before the first word, that would make the noise of a room
+ * as loud as a voice, or leave the voice quiet for half a minute. So the sound is amplified by its `lift` before, and the
+ * filter is told that its loudness is right.
+ */
+function evened(loudness: number, limits: string, lift?: number): string {
+  const filter = `loudnorm=I=${loudness}:${limits}`;
+  if (lift === undefined) return filter;
+  return `volume=${level(lift)},${filter}:measured_I=${loudness}:measured_thresh=${loudness - PAUSE_DECIBELS}`;
+}
+const clearLoudness = (lift?: number) => evened(-15, 'TP=-1.3:LRA=9', lift);
 /**
  * Without `fo`, the filter takes noise for much quieter than it is, and leaves most of it. It delays the sound by 25 ms.
  * They are cut off, so that the voice matches the lips.
@@ -38,11 +51,11 @@ const DENOISE = 'afftdn=nr=12:nf=-30:tn=1:fo=2,atrim=start=0.025,asetpts=PTS-STA
  */
 const GATE = 'agate=range=0.06:threshold=0.012:ratio=4:attack=5:release=250';
 
-const ENHANCEMENTS: Readonly<Record<VoiceEnhancement, string>> = {
-  off: '',
-  standard: `,highpass=f=80,loudnorm=I=-16:TP=-1.5:LRA=11,${LIMIT}`,
-  clear: `,highpass=f=100,${COMPRESS},${CLEAR_LOUDNESS},${LIMIT}`,
-  clean: `,highpass=f=100,${DENOISE},${COMPRESS},${CLEAR_LOUDNESS},${GATE},${LIMIT}`,
+const ENHANCEMENTS: Readonly<Record<VoiceEnhancement, (lift?: number) => string>> = {
+  off: () => '',
+  standard: (lift) => `,highpass=f=80,${evened(-16, 'TP=-1.5:LRA=11', lift)},${LIMIT}`,
+  clear: (lift) => `,highpass=f=100,${COMPRESS},${clearLoudness(lift)},${LIMIT}`,
+  clean: (lift) => `,highpass=f=100,${DENOISE},${COMPRESS},${clearLoudness(lift)},${GATE},${LIMIT}`,
 };
 
 interface Compression {
@@ -84,6 +97,8 @@ export interface BgmMix {
 export interface BodySound {
   speed?: number;
   voiceEnhancement?: VoiceEnhancement;
+  /** The factor that makes the source as loud as speech. Absent when its loudness is unknown. */
+  lift?: number;
   sourceVolume?: number;
   fadeIn?: boolean;
   fadeOut?: boolean;
@@ -137,9 +152,9 @@ const REPEATED = `aloop=loop=-1:size=${MIN_LOUDNESS_SECONDS * 48000},atrim=durat
 
 function sourceSound(
   bodySeconds: JoinedSeconds,
-  { voiceEnhancement = 'standard', speed }: BodySound,
+  { voiceEnhancement = 'standard', lift, speed }: BodySound,
 ): string {
-  const enhancement = ENHANCEMENTS[voiceEnhancement];
+  const enhancement = ENHANCEMENTS[voiceEnhancement](lift);
   const enhanced =
     enhancement && bodySeconds < MIN_LOUDNESS_SECONDS
       ? `,${REPEATED}${enhancement},atrim=duration=${bodySeconds.toFixed(3)}`

@@ -85,7 +85,7 @@ async function filmChannels({ services, folder }: FilmWorld, payload: RenderPayl
   const frames = segmentFrameCounts(lengths, settings.frameRate);
   const tempDir = mkdtempSync(join(folder, 'sound-'));
   try {
-    const sound = sounds.graphOf(plan, effects, await sounds.chooseMusic(payload));
+    const sound = await sounds.graphOf(plan, effects, await sounds.chooseMusic(payload));
     const { path } = await mixBodySound(
       {
         ...services,

@@ -1,7 +1,7 @@
 /** Chooses what is heard in a film, and builds the graph that mixes it. */
 import { buildAudioFilterChain } from '#audio/audio-graph.ts';
 import { LEVEL_STEP_SECONDS } from '#audio/level-curve.ts';
-import { isMusicAlone } from '#audio/music-level.ts';
+import { isMusicAlone, voiceLift } from '#audio/music-level.ts';
 import { buildSfxInputArgs, mixSfxIntoChain } from '#audio/sfx-mix.ts';
 import type { SoundMeasures } from '#audio/sound-measures.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
@@ -36,10 +36,20 @@ export interface FilmSoundServices {
 }
 
 export function createFilmSound(services: FilmSoundServices) {
-  async function soundIn({ videoPath }: RenderPayload) {
+  async function soundIn({ videoPath }: Pick<RenderPayload, 'videoPath'>) {
     const { hasAudio } = await services.probe.waveSourceInfo(videoPath);
     const levels = hasAudio ? await services.ensureAudioLevels(videoPath) : [];
     return { hasAudio, levels: { step: LEVEL_STEP_SECONDS, levels } };
+  }
+
+  /** The stage amplifies the source by the same factor. */
+  async function liftOf({ videoPath, segments }: RenderPlan): Promise<number | undefined> {
+    const { levels } = await soundIn({ videoPath });
+    const cuts = segments.map(({ startSeconds, endSeconds }) => ({
+      sourceStartSeconds: startSeconds,
+      sourceEndSeconds: endSeconds,
+    }));
+    return levels.levels.length > 0 ? voiceLift(levels, cuts) : undefined;
   }
 
   return {
@@ -55,7 +65,11 @@ export function createFilmSound(services: FilmSoundServices) {
       };
     },
 
-    graphOf(plan: RenderPlan, effects: BodyEffects, music: Music | null): BodyRequest['sound'] {
+    async graphOf(
+      plan: RenderPlan,
+      effects: BodyEffects,
+      music: Music | null,
+    ): Promise<BodyRequest['sound']> {
       const { narration, sfx, durationSeconds, playbackSpeed } = plan;
       const { selection = null, track = null } = music ?? {};
       const narrationIndex = track ? 2 : 1;
@@ -63,7 +77,8 @@ export function createFilmSound(services: FilmSoundServices) {
       const playedSeconds = getSpedUpDuration(durationSeconds, playbackSpeed);
       const looped = track && loopedMusic(track.path, loopSeconds(track.id, playedSeconds));
       const bgm = selection && { ...selection, loop: looped?.filters };
-      const mix = buildAudioFilterChain(durationSeconds, bgm, track, narration, narrationIndex, effects);
+      const sound = { ...effects, lift: await liftOf(plan) };
+      const mix = buildAudioFilterChain(durationSeconds, bgm, track, narration, narrationIndex, sound);
       return {
         inputs: [
           ...(looped?.input ?? []),

@@ -186,7 +186,7 @@ export function createFileRender(services: FileRenderServices) {
       progress,
       tempDir,
       bodyPath,
-      sound: sounds.graphOf({ ...plan, narration }, effects, music),
+      sound: await sounds.graphOf({ ...plan, narration }, effects, music),
       framings: computeFaceFramings(segments, payload, renderSize, sourceAspect),
       soundArgs: assembled ? PCM_ARGS : aacArgs(settings),
       encoders: options.encoders ?? encodersAtOnce(),
