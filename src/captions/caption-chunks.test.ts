@@ -1,6 +1,5 @@
 import fc from 'fast-check';
-import { afterEach, expect, test } from 'vitest';
-import { fixFlavor } from '#shared/edition.ts';
+import { expect, test } from 'vitest';
 import type { CaptionTextOptions } from '#shared/render/caption-types.ts';
 import {
   countCaptionTextLines,
@@ -22,8 +21,6 @@ import {
 } from './caption-chunks.ts';
 import { countPlainLines, lineRoom } from './caption-lines.ts';
 import { breakableParts, withTiedWords } from './korean-breaks.ts';
-
-afterEach(() => fixFlavor('pomka'));
 
 const PLAIN = 'blur-background';
 const WIDE = { playRes: { x: 1920, y: 1080 } };
@@ -48,13 +45,6 @@ test('phrases end at punctuation, but numbers, times and typed bars stay whole',
     '둘|셋',
   ]);
   expect(splitCaptionTextIntoPhrases('정말？그래…요 네!!')).toEqual(['정말？', '그래…요 네!!']);
-  fixFlavor('church');
-  expect(splitCaptionTextIntoPhrases('오후 11:00에 만나요. 3.5배!')).toEqual([
-    '오후 11:',
-    '00에 만나요.',
-    '3.',
-    '5배!',
-  ]);
 });
 
 test('a line break strands no Korean word', () => {

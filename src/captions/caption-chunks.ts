@@ -2,7 +2,6 @@
  * Divides a caption's text into the pieces (chunks) that appear one after another, and breaks each piece into lines.
  * Render, stage, caption panel and the page's design sample all use this module, so that they break at the same places.
  */
-import { isChurch } from '#shared/edition.ts';
 import type { CaptionTextOptions } from '#shared/render/caption-types.ts';
 import {
   getCaptionRenderMaxLineChars,
@@ -46,13 +45,12 @@ export { isBadKoreanBreak } from './korean-breaks.ts';
 
 /** Marks such as "." and ":" end a phrase only before white space, so that 11:00, 29,900 and 3.5 stay whole. */
 const PHRASE_ENDS = /[.!?…,;:](?=\s|$)|[。！？]+|[，；：]/g;
-const CHURCH_PHRASE_ENDS = /[.!?。！？…]+|[,，;；:：]/g;
 
 export function splitCaptionTextIntoPhrases(text: string): string[] {
   const clean = normalizeCaptionText(text);
   const phrases: string[] = [];
   let from = 0;
-  for (const mark of clean.matchAll(isChurch() ? CHURCH_PHRASE_ENDS : PHRASE_ENDS)) {
+  for (const mark of clean.matchAll(PHRASE_ENDS)) {
     const to = mark.index + mark[0].length;
     phrases.push(clean.slice(from, to));
     from = to;
