@@ -86,6 +86,14 @@ test('elements come back with what was taken from their scene, until the user ti
   expect(spans()).toMatchObject({ one: [5.5, 6.5] });
 });
 
+test('elements stay on their scenes when a part of a split cut goes', () => {
+  const { editor, spans } = open();
+  const split = { type: 'split-segment', clipId, segmentId: 'b', atSourceSeconds: 5.5, newSegmentId: 'b2' };
+  for (const each of [split, { type: 'remove-segment', clipId, segmentId: 'b' }])
+    editor.dispatch(each as EditCommand);
+  expect(spans()).toMatchObject({ whole: [0, 9.5], b: [5, 9.5], one: [5.5, 7.5], voice: 5.5 });
+});
+
 test('a hook that is taken out again and a drag that comes back leave them where they were', () => {
   const { editor, spans } = open();
   editor.dispatchAll(hook);

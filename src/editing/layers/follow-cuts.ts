@@ -82,30 +82,38 @@ function follower(was: Clip, now: Clip): (span: Span) => Span {
   const [before, after] = [layoutOf(was), layoutOf(now)];
   const { length } = after;
 
+  const momentIn = (cut: Laid, time: SourceSeconds, edge: Edge): SceneMoment => {
+    const isAtEdge = Math.abs(time - edgeOf(cut, edge)) <= EDGE_SECONDS;
+    return { cut: cut.id, ...(!isAtEdge && { time }) };
+  };
   const momentAt = (place: JoinedSeconds, edge: Edge): SceneMoment => {
     const reach = edge === 'start' ? place + EDGE_SECONDS : place - EDGE_SECONDS;
     const cut = before.cuts[Math.max(0, firstIndex(before.cuts, ({ at }) => at > reach) - 1)]!;
     const time = clamp(cut.sourceStart + (place - cut.at) * cut.rate, cut.sourceStart, cut.sourceEnd);
-    const isAtEdge = Math.abs(time - edgeOf(cut, edge)) <= EDGE_SECONDS;
-    return { cut: cut.id, ...(!isAtEdge && { time }) };
+    return momentIn(cut, time, edge);
   };
 
-  const follow = (moment: SceneMoment, edge: Edge): JoinedSeconds => {
+  /** Returns where a moment is now, and the moment to follow from now on. */
+  const follow = (moment: SceneMoment, edge: Edge): [JoinedSeconds, SceneMoment] => {
     const cut = before.byId.get(moment.cut)!;
     const own = after.byId.get(cut.id);
+    const cutWith = (time: SourceSeconds) => {
+      const shows = (other: Laid | undefined) =>
+        other && other.sourceStart <= time && time <= other.sourceEnd;
+      // After a split or when a neighbour took it over, another cut shows the moment. One that showed it before the edit is
+      // only a copy and doesn't count.
+      return shows(own) ? own : after.cuts.find((other) => shows(other) && !shows(before.byId.get(other.id)));
+    };
     const time = moment.time ?? edgeOf(cut, edge);
-    const isIn = (other: Laid | undefined) =>
-      other &&
-      other.sourceStart <= time &&
-      time <= other.sourceEnd &&
-      time !== edgeOf(other, edge === 'start' ? 'end' : 'start');
-    if (own && isIn(own)) return positionIn(own, moment.time ?? edgeOf(own, edge));
-    // The moment moved to a new cut, after a split or when a neighbour took it over. A cut that showed the same moment
-    // before the edit is only a copy and doesn't count.
-    const heir = after.cuts.find((other) => isIn(other) && !isIn(before.byId.get(other.id))) ?? own;
-    if (heir) return positionIn(heir, time);
+    const within = edge === 'start' ? time + EDGE_SECONDS : time - EDGE_SECONDS;
+    // A moment that was cut out waits at the edge next to it.
+    const heir = cutWith(within) ?? cutWith(clamp(within, cut.sourceStart, cut.sourceEnd)) ?? own;
+    if (heir) {
+      const now = heir === own ? moment : momentIn(heir, time, edge);
+      return [positionIn(heir, now.time ?? edgeOf(heir, edge)), now];
+    }
     const next = before.cuts.slice(before.cuts.indexOf(cut) + 1).find(({ id }) => after.byId.has(id));
-    return next ? after.byId.get(next.id)!.at : length;
+    return [next ? after.byId.get(next.id)!.at : length, moment];
   };
 
   return ({ from, to, scene }) => {
@@ -123,17 +131,19 @@ function follower(was: Clip, now: Clip): (span: Span) => Span {
           end: momentAt(Math.min(to, before.length), 'end'),
           seconds: to - from,
         };
-    const place = follow(start, 'start');
+    const [startPlace, startNow] = follow(start, 'start');
+    const [endPlace, endNow] = follow(end, 'end');
     // Elements behind the clip's end stay there until their scene comes back.
-    const found = place < length - EDGE_SECONDS ? place : Math.max(from, length);
-    const shown = follow(end, 'end') - found;
-    // An element keeps its length when other scenes came between its own.
-    const isTogether = start.cut === end.cut || shown <= 2 * seconds;
-    const own = {
-      from: roundSeconds(found),
-      to: roundSeconds(found + (isTogether && found < length ? Math.max(shown, MIN_LAYER_SECONDS) : seconds)),
-    };
-    return { ...own, scene: { ...own, start, end, seconds } };
+    const found = startPlace < length - EDGE_SECONDS ? startPlace : Math.max(from, length);
+    const shown = endPlace - found;
+    // What covers whole cuts is as long as these. Anything else keeps its length when little of its scenes is left.
+    const coversCuts = start.time === undefined && end.time === undefined;
+    const least = coversCuts ? EDGE_SECONDS : (to - from) / 2;
+    // So it does when other scenes came between its own, or when its parts changed places.
+    const isTogether = shown >= least && (start.cut === end.cut || shown <= 2 * seconds);
+    const lasts = isTogether && found < length ? Math.max(shown, MIN_LAYER_SECONDS) : to - from;
+    const own = { from: roundSeconds(found), to: roundSeconds(found + lasts) };
+    return { ...own, scene: { ...own, start: startNow, end: endNow, seconds } };
   };
 }
 
