@@ -61,7 +61,11 @@ const CELL_FACE_Y = { top: 0.7, bottom: 0.22 };
 export function personInCell(face: FaceSummary, size: Size, faceY = FACE_Y_IN_WINDOW) {
   const targetAspect = size.width / (size.height / 2);
   const sideRoom = Math.min(face.cx, 1 - face.cx) * positiveOr(face.aspect, DEFAULT_SOURCE_ASPECT);
-  const centring = Math.max((CELL_SIDE_ROOM * targetAspect) / sideRoom, faceY / face.cy);
+  const centring = Math.max(
+    (CELL_SIDE_ROOM * targetAspect) / sideRoom,
+    faceY / face.cy,
+    (1 - faceY) / (1 - face.cy),
+  );
   const share = Math.max(DUAL_FACE_SHARE, Math.min(CELL_LARGEST_FACE, centring * face.h));
   return framingAround(face, {
     targetAspect,
