@@ -112,7 +112,6 @@ describe('adding', () => {
     const refused = [
       [put(join(root, 'notes.txt'), 'text'), 'unsupported'],
       [put(join(root, 'silent.mp3'), Buffer.alloc(5000)), 'unsupported'],
-      [put(join(root, 'png.jpg'), png), 'unsupported'],
       [put(join(root, 'mp4.webm'), fs.readFileSync(video)), 'unsupported'],
       [put(join(root, 'broken.mp4'), '\0\0\0\x18ftypisom and no more'), 'unreadable'],
       [put(join(root, 'empty.png'), ''), 'unreadable'],

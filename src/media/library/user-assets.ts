@@ -10,7 +10,7 @@ import { failed } from '#shared/answer.ts';
 import { readAnimatedMeta } from '../pictures/apng-facts.ts';
 import { isJpeg, isPng, readImageHeadDimensions } from '../pictures/picture-heads.ts';
 import { createAssetRemoval, type UsagePlaces } from './asset-removal.ts';
-import { ASSET_EXTENSIONS, contentName, extensionOf, isListedName, MAX_ASSET_BYTES } from './file-kinds.ts';
+import { contentName, extensionOf, isListedName, MAX_ASSET_BYTES } from './file-kinds.ts';
 import { createFileNames } from './file-names.ts';
 import { createHiddenList } from './hidden-list.ts';
 import { markAddedNow, slotOf } from './on-disk.ts';
@@ -68,13 +68,12 @@ export function createUserAssets({
 
   /** Expects a PNG or JPEG. Throws when the file can't be written. */
   async function add(kind: ImageKind, sourcePath: string): Promise<AddAnswer> {
-    const extension = extensionOf(sourcePath);
-    if (!ASSET_EXTENSIONS.includes(extension)) return failed('unsupported');
     const stats = await stat(sourcePath).catch(() => null);
     if (stats && stats.size > MAX_ASSET_BYTES) return failed('too-large');
     const bytes = stats?.isFile() ? await readFile(sourcePath).catch(() => null) : null;
     if (!bytes) return failed('unreadable');
-    if (!(extension === '.png' ? isPng : isJpeg)(bytes)) return failed('unsupported');
+    const extension = isPng(bytes) ? '.png' : isJpeg(bytes) ? '.jpg' : null;
+    if (!extension) return failed('unsupported');
 
     const file = contentName(createHash('sha1').update(bytes).digest('hex'), extension);
     const path = join(dirOf(kind), file);

@@ -148,7 +148,6 @@ const heic = saved('photo.heic', Buffer.from('\0\0\0\x18ftypmif1'));
 
 test.each<[string, string, Partial<ConvertOptions>?]>([
   ['too-many-pixels', saved('huge.png', huge)],
-  ['unsupported', saved('false.webp', frames[0]!)],
   ['unreadable', saved('cut.gif', readFileSync(gif).subarray(0, 14))],
   ['unreadable', webp],
   ['needs-mac', heic],

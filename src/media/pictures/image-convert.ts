@@ -11,12 +11,7 @@ import { withTimeLimit } from '#kit/time-limit.ts';
 import { failed } from '#shared/answer.ts';
 import type { AnimatedMeta } from '#shared/project/layers/animated-picture.ts';
 import type { Size } from '#shared/render/render-types.ts';
-import {
-  ASSET_EXTENSIONS,
-  extensionOf,
-  FORMAT_OF_EXTENSION,
-  MAX_ASSET_BYTES,
-} from '../library/file-kinds.ts';
+import { MAX_ASSET_BYTES } from '../library/file-kinds.ts';
 import type { DecodeFrames } from './anim-decode.ts';
 import { apngInfo, apngMeta } from './apng-facts.ts';
 import {
@@ -28,7 +23,14 @@ import {
   randomStem,
   shrinkFilter,
 } from './apng-pack.ts';
-import { gifDelaysMs, imageDimensions, isOpaqueWebp, rasterDimensions, sniffImage } from './picture-heads.ts';
+import {
+  gifDelaysMs,
+  imageDimensions,
+  isOpaqueWebp,
+  isPng,
+  rasterDimensions,
+  sniffImage,
+} from './picture-heads.ts';
 import { CONVERTED_EDGE, inScreenColours } from './upright.ts';
 
 export interface ConvertOptions {
@@ -172,7 +174,7 @@ async function withScreenColours(still: PreparedImage, settings: Settings): Prom
   const bytes = await readPicture(still.path, settings.maxBytes);
   const converted = typeof bytes === 'string' ? null : await inScreenColours(bytes).catch(() => null);
   if (!converted) return still;
-  const path = join(settings.tmpDir, randomStem() + (extensionOf(still.path) === '.png' ? '.png' : '.jpg'));
+  const path = join(settings.tmpDir, randomStem() + (isPng(converted) ? '.png' : '.jpg'));
   try {
     await mkdir(settings.tmpDir, { recursive: true });
     await writeFile(path, converted);
@@ -193,19 +195,16 @@ export async function prepareImageFile(sourcePath: string, options: ConvertOptio
 }
 
 async function convertToOwnKind(source: string, settings: Settings): Promise<PreparedImage> {
-  const extension = extensionOf(source);
-  const format = FORMAT_OF_EXTENSION.get(extension);
+  const bytes = await readPicture(source, settings.maxBytes);
+  if (typeof bytes === 'string') return failed(bytes);
+  // Many pictures from the web have another kind's ending.
+  const { format, animated } = sniffImage(bytes);
   if (!format) {
-    const size = ASSET_EXTENSIONS.includes(extension) ? rasterDimensions(source) : null;
-    if (tooManyPixels(size)) return failed('too-many-pixels');
-    const moving = extension === '.png' ? await prepareApng(source, settings) : null;
+    if (tooManyPixels(rasterDimensions(source))) return failed('too-many-pixels');
+    const moving = isPng(bytes) ? await prepareApng(source, settings) : null;
     return moving ?? { ok: true, path: source, temp: false, firstFrame: false };
   }
 
-  const bytes = await readPicture(source, settings.maxBytes);
-  if (typeof bytes === 'string') return failed(bytes);
-  const { format: found, animated } = sniffImage(bytes);
-  if (found !== format) return failed('unsupported');
   if (tooManyPixels(imageDimensions(bytes))) return failed('too-many-pixels');
   const isMac = settings.platform === 'darwin';
 
