@@ -72,7 +72,12 @@ export function peakOf(items: readonly { value: number }[]): { top: number; hot:
   return { top, hot: values.indexOf(top) };
 }
 
-export const tenth = (percent: number) => `10명 중 ${Math.round(percent / 10)}명 꼴`;
+/** Says a share in people. It counts a hundred where ten would be all or nobody, or far from the number beside it. */
+export function tenth(percent: number): string {
+  const tenths = Math.round(percent / 10);
+  const isTold = Math.abs(percent - 10 * tenths) <= 3 && (tenths % 10 > 0 || percent % 100 === 0);
+  return isTold ? `10명 중 ${tenths}명 꼴` : `100명 중 ${clamp(Math.round(percent), 1, 99)}명 꼴`;
+}
 
 const GROUPED = /^-?\d{1,3}(,\d{3})+(?!\d)/;
 
