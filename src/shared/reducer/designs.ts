@@ -11,7 +11,7 @@ import { mergeFields, patched, same } from '../project/checks/fields.ts';
 import type { CommandType } from '../project/edit-commands.ts';
 import { cleanLayer } from '../project/layers/clean-layer.ts';
 import { reapplyBuiltInTemplate } from '../project/looks/brand-colour.ts';
-import { arrangementOf, placesTitle, shownTitle } from '../project/looks/shown-title.ts';
+import { lacksPlaces, placesTitle, shownTitle } from '../project/looks/shown-title.ts';
 import { without } from '../project/looks/templates.ts';
 import {
   type Clip,
@@ -121,10 +121,9 @@ export const designReducers: Reducers<DesignCommand> = {
       return isSeenAnew ? { ...named, autoTitle: {} } : named;
     }),
 
-  /** An undo brings back other frames, in which the title keeps the place that was found there. */
   'set-auto-title': (project, { clipId, spot }) =>
     changeClip(project, clipId, (clip) => {
-      if (spot?.foundIn && spot.foundIn !== arrangementOf(clip.design)) return null;
+      if (spot?.foundIn && !lacksPlaces(clip, spot.foundIn)) return null;
       const autoTitle = clip.autoTitle && cleanTitleSpot(spot);
       return autoTitle && !same(autoTitle, clip.autoTitle) ? { ...clip, autoTitle } : null;
     }),
@@ -183,10 +182,10 @@ export const designReducers: Reducers<DesignCommand> = {
       return fits ? [...layers, clean] : null;
     }),
   'settle-layer': (project, { clipId, layerId, inserted, patch, foundIn }) => {
-    const design = project.clips.find(({ id }) => id === clipId)?.design;
-    const layer = design?.layers?.find(({ id }) => id === layerId);
+    const clip = project.clips.find(({ id }) => id === clipId);
+    const layer = clip?.design.layers?.find(({ id }) => id === layerId);
     const isUntouched = layer && same(placeOf(inserted), placeOf(layer));
-    return isUntouched && (!foundIn || foundIn === arrangementOf(design!))
+    return isUntouched && (!foundIn || lacksPlaces(clip!, foundIn))
       ? designReducers['update-layer'](project, { type: 'update-layer', clipId, layerId, patch })
       : project;
   },

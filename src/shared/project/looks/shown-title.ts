@@ -18,6 +18,15 @@ export const titleRoomOf = ({ design, autoTitle }: Pick<Clip, 'design' | 'autoTi
 export const arrangementOf = ({ layout, aspect, dualFrame }: Design): string =>
   `${dualFrame ? 'two frames ' : ''}${layout} ${aspect}`;
 
+/**
+ * Whether the application may place title and elements for this `arrangementOf`. An undo can bring back another one, or a
+ * state that already has its places, and they stay.
+ */
+export const lacksPlaces = (
+  { design, autoTitle }: Pick<Clip, 'design' | 'autoTitle'>,
+  arrangement = arrangementOf(design),
+): boolean => arrangement === arrangementOf(design) && arrangement !== autoTitle?.foundIn;
+
 const PLACE_FIELDS = ['positionPreset', 'offsetX', 'offsetY'] as const satisfies (keyof TitleBlock)[];
 
 export const placesTitle = (patch: object | null | undefined): boolean =>

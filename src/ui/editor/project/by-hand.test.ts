@@ -6,7 +6,7 @@ import { AUTOMATIC_STEPS, type AutomaticCommand } from '#shared/project/edit-com
 import { arrangementOf } from '#shared/project/looks/shown-title.ts';
 import type { Clip, Project, Segment } from '#shared/project/project-types.ts';
 import { anyCommand } from '#shared/testing/any-command.ts';
-import { sampleProject } from '#shared/testing/sample-project.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { registerFeatures } from '#ui/places/register.ts';
 import { createProjectChanges } from './change-project.ts';
 import { startHistory } from './edit-history.ts';
@@ -158,4 +158,38 @@ test('an element and a narration are settled only as the application has left th
   expect(shown()[0]).toBe(0.2);
   editor.undo();
   expect(shown()[0], `an undo brings ${layout} ${aspect} back`).toBe(0.7);
+});
+
+test('an undo brings a title back with the elements where they stood beside it', () => {
+  const editor = createEditor();
+  const clipId = 'new';
+  const inserted = { id: 'card', kind: 'text', text: '9,900원', from: 0, to: 5, x: 0.1, y: 0.3 } as const;
+  editor.open(
+    edited(
+      sampleProject,
+      { type: 'add-clip', clipId, title: '', segments: [{ id: 'a', sourceStart: 0, sourceEnd: 5 }] },
+      { type: 'set-title', clipId, title: { line1: '제목' } },
+      { type: 'add-layer', clipId, layer: inserted },
+    ),
+    clipId,
+  );
+  const foundIn = arrangementOf(editor.get().clip!.design);
+  const placed = { type: 'set-auto-title', clipId, spot: { foundIn } } as const;
+  editor.amend(placed);
+  editor.dispatch({ type: 'set-title', clipId, title: { line1: '두 줄이 되는 긴 제목' } });
+  editor.amend({
+    type: 'settle-layer',
+    clipId,
+    layerId: 'card',
+    inserted,
+    patch: { x: 0.1, y: 0.4 },
+    foundIn,
+  });
+  editor.amend(placed);
+  const cardY = () => editor.get().clip!.design.layers![0]!.y;
+  expect(cardY()).toBe(0.4);
+  editor.undo();
+  expect(cardY()).toBe(0.3);
+  editor.redo();
+  expect(cardY()).toBe(0.4);
 });

@@ -70,20 +70,19 @@ test('before a film each title leaves the face that its look would put it on, bu
   faceLooks.set({ looks: [] });
   face.cy = 0.5;
   const movesAfter = async (...edits: EditCommand[]) =>
-    (await placeTitles({ project: edited(project, moved, ...edits), clipIds })).measured!.length;
+    (await placeTitles({ project: edited(project, ...edits), clipIds })).measured!.length;
   const template = BUILT_IN_TEMPLATES.find(({ design }) => design.layout === 'blur-background')!;
-  expect(await movesAfter()).toBe(0);
-  expect(await movesAfter({ type: 'apply-template', clipId: 'left', template })).toBe(1);
-  expect(await movesAfter({ type: 'set-design', clipId: 'left', design: { aspect: '4:5' } })).toBe(1);
+  expect(await movesAfter(moved)).toBe(0);
+  expect(await movesAfter(moved, { type: 'apply-template', clipId: 'left', template })).toBe(1);
+  expect(await movesAfter(moved, { type: 'set-design', clipId: 'left', design: { aspect: '4:5' } })).toBe(1);
 
   // While a title is typed, its first letters are clear of the face that the rest would lie on.
   face.cy = 0.2;
   faceLooks.set({ looks: [] });
   const longer: EditCommand = { type: 'set-title', clipId: 'left', title: { line1: '제목이 길어요' } };
   const begun: EditCommand = { ...moved, spot: { foundIn: 'blur-background 9:16' } };
-  expect([await movesAfter(begun), await movesAfter(begun, longer), await movesAfter(longer)]).toEqual([
-    0, 1, 0,
-  ]);
+  const moves = [movesAfter(begun), movesAfter(begun, longer), movesAfter(moved, longer)];
+  expect(await Promise.all(moves)).toEqual([0, 1, 0]);
 });
 
 test('cards find the same places again when their clip returns to a frame', async () => {

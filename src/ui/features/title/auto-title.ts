@@ -4,7 +4,7 @@ import { matesOf } from '#editing/scratch/made/template-motion.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import type { AutomaticCommand } from '#shared/project/edit-commands.ts';
-import { arrangementOf } from '#shared/project/looks/shown-title.ts';
+import { arrangementOf, lacksPlaces } from '#shared/project/looks/shown-title.ts';
 import { without } from '#shared/project/looks/templates.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Clip, Layer, Project, TitleSpot } from '#shared/project/project-types.ts';
@@ -19,8 +19,7 @@ import { freeTitleSpot, mayCoverFaces } from './auto-title-place.ts';
 export const textRectsOf = async (payload: RenderPayload) =>
   (await qxDesktop!.shorts.stage.captions(payload)).textRects;
 
-const isUnplaced = ({ autoTitle, design }: Clip) =>
-  design.title && autoTitle && autoTitle.foundIn !== arrangementOf(design);
+const isUnplaced = (clip: Clip) => clip.design.title && clip.autoTitle && lacksPlaces(clip);
 
 const spotFor = (project: Project, clip: Clip) =>
   freeTitleSpot(project, clip, knownHeads(project, clip, firstCuts(clip)), textRectsOf).catch(() => null);
@@ -43,10 +42,14 @@ function sizeWith(mates: readonly Layer[], own: Layer, { layerRects }: StageCapt
   return { text: { offsetX, offsetY, w, h: Math.max(...boxes.map((box) => box.y + box.h)) - offsetY } };
 }
 
-/** Places the title, and then the elements that nobody has moved, since they keep clear of it. */
+/**
+ * Places the title, and then the elements that nobody has moved, since they keep clear of it. The title's command comes
+ * last: with it, a clip counts as placed.
+ */
 async function withElements(before: Project, clip: Clip, spot: TitleSpot): Promise<AutomaticCommand[]> {
-  const commands = [placing(clip, spot)];
-  let project = applyCommand(before, commands[0]!);
+  const commands: AutomaticCommand[] = [];
+  const titled = placing(clip, spot);
+  let project = applyCommand(before, titled);
   const payload = buildPayload(project, clip.id)!;
   const shown = await qxDesktop!.shorts.stage.captions({ ...payload, layers: payload.layers?.map(asWanted) });
   for (const [place, { id: layerId }] of (clip.design.layers ?? []).entries()) {
@@ -61,11 +64,11 @@ async function withElements(before: Project, clip: Clip, spot: TitleSpot): Promi
     const others = { ...open, design: { ...open.design, layers: placed } };
     const patch = spotOf(besideAgain(inserted, others, sizeWith(mates, inserted, shown), shown));
     if (same(patch, spotOf(inserted))) continue;
-    const foundIn = arrangementOf(clip.design);
-    commands.push({ type: 'settle-layer', clipId: clip.id, layerId, inserted, patch, foundIn });
-    project = applyCommand(project, commands.at(-1)!);
+    const moved = { clipId: clip.id, layerId, patch };
+    commands.push({ type: 'settle-layer', ...moved, inserted, foundIn: arrangementOf(clip.design) });
+    project = applyCommand(project, { type: 'update-layer', ...moved });
   }
-  return commands;
+  return [...commands, titled];
 }
 
 export const placeTitles: RenderStep = async ({ project, clipIds, signal, onLooking }) => {
@@ -79,7 +82,7 @@ export const placeTitles: RenderStep = async ({ project, clipIds, signal, onLook
     const commands = spot ? await withElements(project, clip, spot) : [];
     // That a title stays where it is needn't be noted before its clip is opened.
     const isSame = spot && same(spot, without(clip.autoTitle!, ['foundIn']));
-    measured.push(...(isSame ? commands.slice(1) : commands));
+    measured.push(...(isSame ? commands.slice(0, -1) : commands));
   }
   return { measured };
 };
