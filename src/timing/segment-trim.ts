@@ -219,8 +219,11 @@ function getMeasuredTrimOffsets(
   const bounds = getCaptionBounds(easeCaptionsIntoSpeech(audible, start, silenceMap));
   if (!bounds) return null;
 
-  const headRoom = capExpand(preset.maxExpandStartSeconds, limits.maxExpandStartSeconds);
-  const tailRoom = capExpand(preset.maxExpandEndSeconds, limits.maxExpandEndSeconds);
+  // A cut is widened only where it begins or ends in speech. Elsewhere that would only add silence.
+  const roomAt = (edge: number, allowance: number, limit?: number) =>
+    findSilenceAt(silenceMap, edge) ? 0 : capExpand(allowance, limit);
+  const headRoom = roomAt(start, preset.maxExpandStartSeconds, limits.maxExpandStartSeconds);
+  const tailRoom = roomAt(start + duration, preset.maxExpandEndSeconds, limits.maxExpandEndSeconds);
   const onset = findSpeechOnset(silenceMap, start + bounds.startSeconds);
   const head = Math.max(0 - start, headTrim(start, onset, headRoom, preset, silenceMap));
   const tail = tailTrim(start + duration, start + bounds.endSeconds, tailRoom, preset, silenceMap);
