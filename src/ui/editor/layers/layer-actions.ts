@@ -96,7 +96,7 @@ interface Spread {
 }
 
 /** What copies of a layer have in common. Those of a mosaic hide the same place, wherever their clips show it. */
-function sharedByCopies({ id, ...layer }: Layer): unknown {
+function sharedByCopies({ id, scene, found, ...layer }: Layer): unknown {
   const place = layer.kind === 'blur' && layer.hides?.[0];
   return place ? [layer.from, layer.to, place.x, place.y, place.w, place.h] : layer;
 }
