@@ -180,7 +180,7 @@ export const insertEffect = (choice: Pick<EffectLayer, 'effect' | 'color'>) =>
   insertLayer((base, clip) => atHome({ ...base, ...choice, kind: 'effect', x: 0, y: 0 }, clip));
 
 export const insertMosaic = () =>
-  insertLayer((base, clip) => atHome({ ...base, kind: 'blur', x: 0, y: 0, w: 0, h: 0, strength: 1 }, clip));
+  insertLayer((base, clip) => atHome({ ...base, kind: 'blur', x: 0, y: 0, w: 0, h: 0, strength: 2 }, clip));
 
 export const insertRankBoard = () =>
   insertLayer((base, clip) => {
