@@ -50,7 +50,7 @@ export interface BatchWishes {
   translateTo?: Readonly<Record<string, string>>;
   /** Reports progress; `at` counts from 1. */
   onTranslating?(at: number, total: number): void;
-  /** Reports that the picture of a clip is searched for faces, which can take half a minute. */
+  /** Reports that the picture of a clip is searched for faces, which can take minutes. */
   onLooking?(clipId: string): void;
   /** Only what is said, and when, is exported. Steps for the picture are left out, because they can take a minute. */
   wordsOnly?: boolean;

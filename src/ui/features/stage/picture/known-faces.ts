@@ -26,8 +26,11 @@ const MOST_CUTS = 8;
 /** In a long cut, changes of the camera are searched for so many seconds. */
 const SHOTS_SECONDS = 180;
 
-/** How long an export waits for the faces, in milliseconds. */
-const FILM_WAIT_MS = 30_000;
+/**
+ * How long an export waits for the faces of one clip, in milliseconds. A film made without them shows the wall, and an
+ * office laptop needs more than a minute, so the limit only ends a search that hangs.
+ */
+const FILM_WAIT_MS = 10 * 60_000;
 
 interface Look extends SourceSpan {
   /** Identifies the source and its rotation. */
