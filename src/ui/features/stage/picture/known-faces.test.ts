@@ -25,7 +25,9 @@ test('on a wide frame, titles avoid whoever is in each shot instead of a place b
   });
   vi.stubGlobal('qxDesktop', { shorts: { faces: { analyze } } });
   await lookForFaces(project, clip);
-  const places = knownHeads(project, clip).map(({ x, w }) => x + w / 2);
-  expect(places).toEqual([expect.closeTo(0.2), expect.closeTo(0.8)]);
+  const places = (from: number) =>
+    knownHeads(project, clip, clip.segments, { start: from, end: 5 }).map(({ x, w }) => x + w / 2);
+  expect(places(0)).toEqual([expect.closeTo(0.2), expect.closeTo(0.8)]);
+  expect(places(3)).toEqual([expect.closeTo(0.8)]);
   vi.unstubAllGlobals();
 });

@@ -72,11 +72,16 @@ export const knownPeople = (project: Project, clip: Clip, cut: Segment): KnownPe
   shots: shotsOf(project, clip, cut),
 });
 
-/** Who is in each shot of a cut. Empty when the camera doesn't change in it, or when that isn't known. */
-function shotsOf(project: Project, clip: Clip, cut: Segment): readonly ShotPeople[] {
+/** Who is in each shot of a cut or a part of it. Empty when the camera doesn't change in it, or when that isn't known. */
+function shotsOf(
+  project: Project,
+  clip: Clip,
+  cut: Segment,
+  { start: from, end: to }: SourceSpan = { start: cut.sourceStart, end: cut.sourceEnd },
+): readonly ShotPeople[] {
   const { shots = [] } = (!cut.angle && lookOf(project, clip, cut)) || {};
   const isShown = ({ start }: ShotPeople, index: number) =>
-    start < cut.sourceEnd && (shots[index + 1]?.start ?? cut.sourceEnd) > cut.sourceStart;
+    start < to && (shots[index + 1]?.start ?? cut.sourceEnd) > from;
   return shots.filter(isShown);
 }
 
@@ -93,11 +98,19 @@ export const firstCuts = ({ segments }: Clip) => segments.slice(0, MOST_CUTS);
 export const areFacesKnown = (project: Project, clip: Clip): boolean =>
   firstCuts(clip).every((cut) => isSearched(project, clip, cut));
 
-/** Returns the known heads in these cuts of the clip, in shares of the frame. Of a conversation, both people count. */
-export function knownHeads(project: Project, clip: Clip, cuts: readonly Segment[] = clip.segments): Box[] {
+/**
+ * Returns the known heads in these cuts of the clip, in shares of the frame. Of a conversation, both people count. With a
+ * `part` of the source, only the shots in it do.
+ */
+export function knownHeads(
+  project: Project,
+  clip: Clip,
+  cuts: readonly Segment[] = clip.segments,
+  part?: SourceSpan,
+): Box[] {
   return cuts.flatMap((cut) => {
     const look = cut.angle ? undefined : lookOf(project, clip, cut);
-    const shots = shotsOf(project, clip, cut);
+    const shots = shotsOf(project, clip, cut, part);
     const whole = {
       start: cut.sourceStart,
       face: faceOf(project, clip, cut) ?? look?.inPhoto,
