@@ -111,9 +111,11 @@ test('a mosaic over two scenes keeps hiding the one that moved away, also when i
     { type: 'add-segment', clipId, segmentId: 'between', sourceStart: 70, sourceEnd: 99, like: 'cut' },
     { type: 'move-segment', clipId, segmentId: 'between', toIndex: 1 },
   );
+  // The new scene lies below it as well.
   expect(seconds(apart)).toEqual([
     [10, 20],
     [40, 50],
+    [70, 80],
   ]);
   const { from } = mosaicOf(apart);
   const moved = step(apart, change({ x: 0.5, from, to: from + 5 }));

@@ -61,15 +61,18 @@ function placesByHand(mosaic: BlurLayer, old: BlurLayer, picture: ClipPicture): 
   return [...elsewhere, ...placesUnder(mosaic, picture)];
 }
 
-/** When a cut gets longer, a mosaic that reaches its edge hides the new seconds, too. */
+/** A mosaic also hides new cuts below it, and the new seconds of a cut whose edge it reaches. */
 function placesAdded(
   mosaic: BlurLayer,
   known: readonly PicturePlace[],
   picture: ClipPicture,
+  was: Clip,
 ): PicturePlace[] {
   return picture.map.spans.flatMap((_, index) => {
     const places = placesInCut(mosaic, index, picture);
     const own = known.filter((place) => places.some((other) => meet(place, other)));
+    const isNew = was.segments.every(({ id }) => id !== picture.map.ids[index]);
+    if (own.length === 0) return isNew ? places : [];
     const first = Math.min(...own.map(({ start }) => start));
     const last = Math.max(...own.map(({ end }) => end));
     return places
@@ -97,7 +100,7 @@ export function coversAfter(before: Project, after: Project): EditCommand[] {
       let hides: PicturePlace[];
       if (was && old && isMoved) {
         const known = old.hides ?? firstPlaces(old, was, clipPicture(before, was) ?? picture);
-        hides = [...known, ...placesAdded(mosaic, known, picture)];
+        hides = [...known, ...placesAdded(mosaic, known, picture, was)];
       } else if (old?.hides) hides = placesByHand(mosaic, old, picture);
       else hides = firstPlaces(mosaic, clip, picture);
       // The box that the user has just laid stays as it is, even beside the picture.
