@@ -71,6 +71,21 @@ test('what a mosaic hides stays the same in every look, and its box follows', ()
   expect(mosaicOf(byHand).hides).toEqual([near({ x: 0.2, y: PLACE.y })]);
 });
 
+test('a mosaic on an inserted picture stays there in every look', () => {
+  const photo = {
+    id: 'photo',
+    kind: 'image',
+    path: '/note.png',
+    from: 0,
+    to: 10,
+    x: 0.3,
+    y: 0.3,
+    w: 0.4,
+  } as const;
+  const laid = step(covered, { type: 'add-layer', clipId, layer: photo });
+  expect(mosaicOf(step(laid, look({ layout: 'original-fit' })))).toMatchObject(BOX);
+});
+
 const seconds = (project: Project, at = 0) =>
   mosaicOf(project, at).hides!.map(({ start, end }) => [start, end]);
 

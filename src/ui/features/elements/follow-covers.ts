@@ -1,9 +1,13 @@
 // Notes what mosaics hide in the source's picture, and keeps their boxes on it when the picture moves under them.
 
+import { coveredArea } from '#editing/layers/least-covered.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import type { AutomaticCommand, EditCommand } from '#shared/project/edit-commands.ts';
+import { isPictureOver } from '#shared/project/layers/layer-kinds.ts';
 import type { BlurLayer, Clip, Design, PicturePlace, Project } from '#shared/project/project-types.ts';
-import { layersOf } from '#ui/editor/layers/layer-actions.ts';
+import { aspectOf, layersOf } from '#ui/editor/layers/layer-actions.ts';
+import { layerFrameRect } from '#ui/editor/layers/layer-boxes.ts';
+import { pictureRatios } from '#ui/editor/layers/shown-layers.ts';
 import type { ClipsAtWork } from '#ui/places/steps.ts';
 import { boxOver, type ClipPicture, meet, placesInCut, placesUnder, secondsUnder } from './cover-layers.ts';
 import { clipPicture, placeOfBand } from './cover-subtitles.ts';
@@ -43,6 +47,19 @@ const SIDES = ['x', 'y', 'w', 'h'] as const;
 /** A box that was rounded on its way may be this much off, as a share of the frame. */
 const ROUNDED = 0.003;
 
+/** An inserted picture stays where it is when the video's picture moves, and so does a mosaic that lies on it. */
+function isOnPicture(mosaic: BlurLayer, clip: Clip): boolean {
+  const { w, h, from, to } = mosaic;
+  const below = layersOf(clip).filter(
+    (other) => isPictureOver(other) && other.from <= from && to <= other.to,
+  );
+  const boxes = below.map((other) => {
+    const ratio = 'path' in other ? pictureRatios.get()[other.path] : undefined;
+    return layerFrameRect(other, aspectOf(clip), { ratio });
+  });
+  return coveredArea(mosaic, boxes) > (w * h) / 2;
+}
+
 /** What a mosaic hides of which nothing is noted yet. */
 function firstPlaces(mosaic: BlurLayer, { design }: Clip, picture: ClipPicture): PicturePlace[] {
   const { band, layers = [] } = design.subtitleCover ?? {};
@@ -80,7 +97,7 @@ function placesAdded(
         { ...place, end: Math.min(place.end, first) },
         { ...place, start: Math.max(place.start, last) },
       ])
-      .filter(({ start, end }) => own.length > 0 && end > start);
+      .filter(({ start, end }) => end > start);
   });
 }
 
@@ -104,7 +121,8 @@ export function coversAfter(before: Project, after: Project): EditCommand[] {
       } else if (old?.hides) hides = placesByHand(mosaic, old, picture);
       else hides = firstPlaces(mosaic, clip, picture);
       // The box that the user has just laid stays as it is, even beside the picture.
-      const box = (old ? isMoved : mosaic.hides) ? boxOver(hides, mosaic, picture) : null;
+      const follows = (old ? isMoved : mosaic.hides) && !isOnPicture(mosaic, clip);
+      const box = follows ? boxOver(hides, mosaic, picture) : null;
       const isOff = box && SIDES.some((side) => Math.abs(mosaic[side] - box[side]) > ROUNDED);
       const patch = { hides, ...(isOff && box) };
       return { type: 'update-layer', clipId: clip.id, layerId: mosaic.id, patch };
