@@ -144,9 +144,9 @@ test("the rows of a pair carry their mouth scores, and never a third person's fa
   expect([track.rows.length, track.gaps]).toEqual([6, [[0.25, 1, 1]]]);
 });
 
-test('shots come from the picture first and from jumps of faces, and keep a second apart', () => {
+test('shots come from the picture first and from jumps of faces, and keep a second apart, but for a cut’s first and last one', () => {
   const closer = cutOf(120, (index) => [faceAt(0.5, index < 80 ? 0.1 : 0.3)]);
-  expect(shotsIn(closer, [11.2, 1, 10, 10.6, 29])).toEqual([10, 11.2, 19.875]);
+  expect(shotsIn(closer, [11.2, 0.3, 0.7, 10, 10.6, 29.3])).toEqual([0.7, 10, 11.2, 19.875, 29.3]);
   expect(shotsIn(closer, [19.9])).toEqual([19.9]);
   const takingTurns = cutOf(40, (index) => [faceAt(0.2, index < 20 ? 0.21 : 0.19), right]);
   expect(shotsIn(takingTurns, [])).toEqual([]);

@@ -2,6 +2,7 @@
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { roundTo } from '#shared/numbers.ts';
 import { TRACK_GAP_SECONDS } from '#shared/project/cuts/face-rows.ts';
+import { MIN_SEGMENT_SECONDS } from '#shared/project/project-types.ts';
 import { distance, FACE_JUMP, type Face, facesOf, heightRatio, least } from './face-follow.ts';
 import type { SampledCut } from './face-track.ts';
 
@@ -35,7 +36,7 @@ function faceShots({ samples, times }: SampledCut): SourceSeconds[] {
 
 /**
  * `scenes` are based on the picture's score and exact to the frame, so they are preferred to a nearby jump of a face.
- * Of several close changes, the first one counts.
+ * Of several close changes, the first one counts. Only the first and the last shot may be shorter than a second.
  */
 export function shotsIn(cut: SampledCut, scenes: readonly SourceSeconds[]): SourceSeconds[] {
   const jumps = faceShots(cut).filter((jump) =>
@@ -43,7 +44,9 @@ export function shotsIn(cut: SampledCut, scenes: readonly SourceSeconds[]): Sour
   );
   const shots: SourceSeconds[] = [];
   for (const time of [...scenes, ...jumps].sort((one, other) => one - other)) {
-    if (Math.min(time - (shots.at(-1) ?? cut.from), cut.to - time) > MIN_SHOT_SECONDS) shots.push(time);
+    const sinceLast = time - (shots.at(-1) ?? Number.NEGATIVE_INFINITY);
+    const toEdge = Math.min(time - cut.from, cut.to - time);
+    if (sinceLast > MIN_SHOT_SECONDS && toEdge >= MIN_SEGMENT_SECONDS) shots.push(time);
   }
   return shots;
 }
