@@ -15,9 +15,9 @@ import {
   wasRead,
 } from '../detect/face-sample.ts';
 import { runUpright } from '../detect/upright-probe.ts';
-import { SMALL_FACE_LIMITS, summarizeCrowd, summarizeFaces } from '../framing/face-summary.ts';
+import { SMALL_FACE_LIMITS, summarizeCrowd, summarizeFaces, summaryOf } from '../framing/face-summary.ts';
 import type { PersonSpot, ShotPeople } from '../requests.ts';
-import { peopleIn, TRACK_FPS } from './face-follow.ts';
+import { distance, facesOf, heightRatio, peopleIn, TRACK_FPS } from './face-follow.ts';
 import {
   CROWD_PEOPLE_MAX,
   cleanCuts,
@@ -103,9 +103,16 @@ export function createLookRequests(services: FaceServices) {
       if (picked.length === 0) continue;
       const samples = unrotatedSamples(await detectWatched(detector, picked, {}, limits.signal), cut.rotate);
       const aspect = aspectOf(samples);
+      // A slide or a light may change while the camera stays. Then the speaker is still where he was.
+      const before = shots.at(-1)?.face;
+      const same = samples.flatMap((sample) =>
+        facesOf(sample).filter(
+          (face) => before && distance(face, before) <= before.h / 2 && heightRatio(face, before) < 1.2,
+        ),
+      );
       shots.push({
         start,
-        face: summarizeFaces(samples, aspect),
+        face: same.length > 0 ? summaryOf(same, aspect) : summarizeFaces(samples, aspect),
         pair: summarizeCrowd(samples, aspect).people,
       });
     }
