@@ -25,7 +25,7 @@ interface Figure {
  * with more where two units begin alike; a year needs none.
  */
 const FIGURE =
-  /\d+월(?: ?\d+일)?|\d+시(?!간)(?: ?\d+분| ?반)?|\d+-[\d-]*\d|\d{4}(?![\d,.])|\d(?:[\d.,:/~]*\d)?(?: ?(?:시간|개월|[\p{L}%℃]))?|(?<!\p{L})(?:열 ?)?(?:[한두세네]|다섯|여섯|일곱|여덟|아홉|열|스무) (?:시간|개월|\p{L})/gu;
+  /\d+월(?: ?\d+일)?|\d+시(?!간)(?: ?\d+분| ?반)?|\d+-[\d-]*\d|\d{4}(?![\d,.])|\d(?:[\d.,:/~]*\d)?(?: ?(?:시간|개월|[%℃]|(?![이은는을를에])\p{L}))?|(?<!\p{L})(?:열 ?)?(?:[한두세네석넉]|다섯|여섯|일곱|여덟|아홉|열|스무) (?:시간|개월|\p{L})(?: 반(?![값찬복]))?|[월화수목금토일]요일|(?<!\p{L})오[전후]/gu;
 
 export function figuresIn(text: string): Figure[] {
   const prices = pricesIn(text).map(({ value, start, end }) => ({
@@ -40,8 +40,8 @@ export function figuresIn(text: string): Figure[] {
     return isPrice
       ? []
       : {
-          key: withDigits(words).replace(' ', ''),
-          unit: /\p{L}|%|℃/u.exec(words.replace(/^\p{L}+ /u, ''))?.[0] ?? '',
+          key: withDigits(words).replaceAll(' ', ''),
+          unit: /\p{L}|%|℃/u.exec(words.replace(/^\p{L}+ |^.(?=요일)/u, ''))?.[0] ?? '',
           start,
           end,
         };

@@ -75,6 +75,7 @@ test('a corrected price is corrected on its card and in other texts, in every cl
 test('a title stays as it was written when a date, a word or a spelling is corrected, and an old date is told', () => {
   for (const [line, title, correctedLine, outdated] of [
     ['수업은 3월 5일에 시작해요', '3월 5일 마감', '수업은 3월 7일에 시작해요', '3월 5일 마감'],
+    ['수업은 화요일 오전에 있어요', '화요일 개강', '수업은 수요일 오후에 있어요', '화요일 개강'],
     ['한번만 저어요', '한번 더', '한 번만 저어요'],
     ['오늘은 바다에 왔어요', '오늘은 바다에', '오늘은 산에 왔어요'],
   ] as const) {
