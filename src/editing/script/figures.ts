@@ -81,13 +81,16 @@ function correctionsIn(lines: readonly CorrectedLine[]): Map<string, string | nu
   return next;
 }
 
+/** What stands before the upper end of a range: 2~, 2만~, 2, in 2, 3만 원. */
+const RANGE_TO = /\d[십백천만억]* ?(?:[~∼〜–-]|, ) ?$/;
+
 /** Returns a text with the figures that lines have corrected. Those that somebody still says stay. */
 export function followed(text: string, lines: readonly CorrectedLine[], said: Keys, unit?: string): string {
   const next = correctionsIn(lines);
   return figuresIn(text).reduceRight((words, figure) => {
     const now = next.get(figure.key);
-    // 3만 원대 says more than one price.
-    const isRange = words.startsWith('대', figure.end);
+    // 3만 원대 and 2~3만 원 say more than one price.
+    const isRange = words.startsWith('대', figure.end) || RANGE_TO.test(words.slice(0, figure.start));
     if (!now || isRange || said.has(figure.key) || (unit && figure.unit !== unit)) return words;
     const [, particle = '', rest = ''] = /^(\p{L}*)(.*)$/su.exec(words.slice(figure.end))!;
     return words.slice(0, figure.start) + now + particleAfter(now, particle) + rest;
