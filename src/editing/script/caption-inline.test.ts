@@ -138,6 +138,7 @@ test('a word that is corrected the same way in another video is learned once', (
     ['27,900원이에요', '24,900원이에요', []],
     ['만원이에요', '2만원이에요', []],
     ['3만원', '3천원', []],
+    ['월요일에', '화요일에', []],
     ['유투브', '유튜브', ['유투브']],
   ] as const)
     expect(noteCorrection(once.state, wrong, right, 'hill', known).state).toBe(once.state);

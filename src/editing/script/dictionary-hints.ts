@@ -9,6 +9,7 @@ import {
 } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import { priceOf } from '#shared/scratch/prices.ts';
+import { hasOtherFigures } from './figures.ts';
 
 const MAX_PAIR_CHARS = 30;
 const MAX_SEEN = 200;
@@ -39,8 +40,9 @@ function isPairText(value: string): boolean {
 
 const digitsOf = (value: string) => value.replace(/\D/g, '');
 
-/** 27,900원 became 24,900원 in this video, or 만원 2만원. In another one, the first may be right. */
+/** 27,900원 became 24,900원 in this video, or 월요일 화요일. In another one, the first may be right. */
 function isOtherNumber(wrong: string, right: string): boolean {
+  if (hasOtherFigures(wrong, right)) return true;
   const [was, is] = [priceOf(wrong), priceOf(right)];
   if (was === null || is === null) return false;
   return was !== is || (/\d/.test(wrong) && /\d/.test(right) && digitsOf(wrong) !== digitsOf(right));

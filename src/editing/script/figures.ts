@@ -106,6 +106,10 @@ export const saidIn = (lines: readonly string[]): Keys =>
 export const isOutOfDate = (text: string, old: Keys, said: Keys = new Set()): boolean =>
   figuresIn(text).some(({ key }) => old.has(key) && !said.has(key));
 
+/** Whether a line only has other figures now, however they are written: 만원 and 2만원, but not 1만 원 and 10,000원. */
+export const hasOtherFigures = (before: string, text: string): boolean =>
+  isCorrected(before, text) && isOutOfDate(before, saidIn([before]), saidIn([text]));
+
 /** A line can also name a thing only to put another one in its place: 소금 대신 간장. */
 const isDenied = (line: string) => DENIED.test(line) || /대신|빼고/.test(line);
 
