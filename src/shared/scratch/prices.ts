@@ -1,5 +1,5 @@
 /** Reads prices in a script. Both the page's price card and the cuts of the reel use this reader. */
-import { amountAt, readEach } from '../amounts.ts';
+import { amountAt, readEach, withDigits } from '../amounts.ts';
 
 export interface Amount {
   value: number;
@@ -82,14 +82,14 @@ function amountsIn(text: string): Amount[] {
 /** The amounts in won in a line. */
 export const pricesIn = (text: string): Amount[] => amountsIn(text).filter(({ won }) => won);
 
-/** 2만 4,900원 is the same number as 24,900원. */
+/** 2만 4,900원 is the same number as 24,900원, and 두 시 as 2시. */
 export const numbersIn = (line: string): readonly string[] =>
-  pricesIn(line)
-    .reduceRight(
+  withDigits(
+    pricesIn(line).reduceRight(
       (words, { value, start, end }) => `${words.slice(0, start)} ${value} ${words.slice(end)}`,
       line,
-    )
-    .match(/\d+/g) ?? [];
+    ),
+  ).match(/\d+/g) ?? [];
 
 /**
  * Whether a sentence may say that a place is full, as in 주차장이 만원이에요. 만원에 and 만 원 are always prices, and so are the words

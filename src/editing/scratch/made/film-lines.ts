@@ -4,6 +4,7 @@ import type { ScratchBuild } from '#shared/scratch/bake.ts';
 import { numbersIn, pricesIn } from '#shared/scratch/prices.ts';
 import type { ScratchRunRequest } from '#shared/scratch/run.ts';
 import type { SwapInfo } from '#shared/scratch/swap.ts';
+import { hasOtherFigures, isCorrected } from '../../script/figures.ts';
 import { titleFor } from '../../script/follow-words.ts';
 import { respellingOf } from '../../script/respelling.ts';
 import { withLine } from '../plan/price-cards.ts';
@@ -44,9 +45,11 @@ export function correctedIn(film: Project, script: readonly string[]): string[] 
   const lines = filmLines(film);
   return script.map((line, at) => {
     const [text, before] = [lines[at], oneLine(line)];
-    const isCorrected =
-      text && text !== before && wordCount(text) === wordCount(respellingOf(before, text)(before));
-    return isCorrected ? text : line;
+    const isSameLine =
+      text &&
+      text !== before &&
+      (isCorrected(before, text) || wordCount(text) === wordCount(respellingOf(before, text)(before)));
+    return isSameLine ? text : line;
   });
 }
 
@@ -77,7 +80,8 @@ export function isVoiceOld(
   if (sourceVolume === 0 || isDubbed) return false;
   return (source?.scratch?.scenes ?? []).some((scene, at) => {
     const { spoken } = scenes[at] ?? {};
-    const said = spoken ? numbersIn(spoken) : null;
-    return said !== null && numbersIn(sceneLine(clip, scene)).some((number) => !said.includes(number));
+    if (!spoken) return false;
+    const [line, said] = [sceneLine(clip, scene), numbersIn(spoken)];
+    return hasOtherFigures(spoken, line) || numbersIn(line).some((number) => !said.includes(number));
   });
 }
