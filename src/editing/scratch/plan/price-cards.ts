@@ -2,7 +2,7 @@
 // product's price.
 import { askedOn, priceLabelOf } from '#shared/scratch/price-label.ts';
 import { pricesIn, wonText } from '#shared/scratch/prices.ts';
-import { labelAfterEdit } from '../../script/figures.ts';
+import { isCorrected, isOutOfDate, labelAfterEdit, saidIn } from '../../script/figures.ts';
 import type { ProductFacts } from '../asking/input.ts';
 import { templateOf } from '../ko-templates.ts';
 import { firstLineOf } from './first-lines.ts';
@@ -58,6 +58,9 @@ export function withLine(scene: ScratchScene, text: string, source = firstLineOf
   const { card: _card, ...rest } = scene;
   const edited = { ...rest, text, first: firstLineOf(scene) };
   const { kind, isTyped } = source;
-  const label = labelAfterEdit(source.label, { before: source.text, text });
+  // The figure that was corrected is another one than the typed price, such as the price of the delivery.
+  const isOther =
+    isTyped && isCorrected(source.text, text) && !isOutOfDate(source.label, saidIn([source.text]));
+  const label = isOther ? source.label : labelAfterEdit(source.label, { before: source.text, text });
   return kind ? { ...edited, card: { kind, label, isTyped } } : edited;
 }
