@@ -72,7 +72,7 @@ function sceneCommands(before: Project, { transcript, recommendations }: Project
 }
 
 /** The texts of a clip that may repeat what is said, each with the command that replaces it. */
-function shownTexts({ id: clipId, title: name, design: { title, layers = [] } }: Clip) {
+function shownTexts({ id: clipId, title: name, plan, design: { title, layers = [] } }: Clip) {
   const shown: { texts: string[]; written(texts: string[]): EditCommand }[] = [];
   if (title)
     shown.push({
@@ -89,6 +89,11 @@ function shownTexts({ id: clipId, title: name, design: { title, layers = [] } }:
     if (layer.kind !== 'motion') continue;
     shown.push({ texts: layer.lines, written: (lines) => ({ ...change, patch: { lines } }) });
   }
+  if (plan?.chapters)
+    shown.push({
+      texts: plan.chapters.map((chapter) => chapter.title),
+      written: (titles) => ({ type: 'name-chapters', clipId, titles }),
+    });
   const renamed = ([text]: string[]) =>
     ({ type: 'rename-clip', clipId, title: text!, follows: true }) as const;
   return [...shown, { texts: [name], written: renamed }];

@@ -142,6 +142,7 @@ interface Commands {
   'set-clip-bgm-pick': OfClip & { pick: { by: string; id: string } | null };
   'set-review-skip': OfClip & { skip: string[] };
   'set-old-figures': OfClip & { figures: string[] };
+  'name-chapters': OfClip & { titles: string[] };
   'set-pause-pick': OfClip & { key: string; cut: boolean };
   /** Notes that the clip's pause rule has run and cut so many pauses. Ignored when the clip has another rule by now. */
   'set-pause-rule-ran': OfClip & { rule: PauseAuto; cut: number };

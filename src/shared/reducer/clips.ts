@@ -17,6 +17,7 @@ type ClipCommand =
   | Extract<CommandType, `${string}-clip` | `set-clip-${string}`>
   | 'set-review-skip'
   | 'set-old-figures'
+  | 'name-chapters'
   | 'set-pause-pick'
   | 'set-pause-rule-ran'
   | 'apply-template'
@@ -113,6 +114,12 @@ export const clipReducers: Reducers<ClipCommand> = {
     changeClip(project, clipId, (clip) => {
       const oldFigures = cleanKeys(figures);
       return oldFigures && { ...clip, oldFigures };
+    }),
+
+  'name-chapters': (project, { clipId, titles }) =>
+    changeClip(project, clipId, (clip) => {
+      const chapters = clip.plan?.chapters?.map((chapter, at) => ({ ...chapter, title: titles[at] ?? '' }));
+      return chapters ? { ...clip, plan: { ...clip.plan!, chapters } } : null;
     }),
 
   'set-pause-pick': (project, { clipId, key, cut }) =>

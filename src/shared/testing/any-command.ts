@@ -159,6 +159,7 @@ const fields: Fields = {
   'set-clip-bgm-pick': record({ clipId, pick: option(record({ by: constant('ai'), id })) }),
   'set-review-skip': record({ clipId, skip: list(text) }),
   'set-old-figures': record({ clipId, figures: list(text) }),
+  'name-chapters': record({ clipId, titles: list(text) }),
   'set-pause-pick': record({ clipId, key: constantFrom('0', '<3', ''), cut: flag }),
   'set-pause-rule-ran': record({
     clipId,
