@@ -143,7 +143,7 @@ export function followWords(before: Project, after: Project): EditCommand[] {
     if (!was || was.segments === clip.segments) continue;
     const lines = correctedLines(was, clip);
     const old = saidIn(lines.map((line) => line.before));
-    if (shownTexts(clip).some(({ texts }) => texts.some((text) => isOutOfDate(text, old)))) {
+    if (old.size > 0) {
       const said = saidBy(clip);
       send(
         shownTexts(clip).flatMap(({ texts, written }) => {
@@ -151,8 +151,9 @@ export function followWords(before: Project, after: Project): EditCommand[] {
           return same(next, texts) ? [] : written(next);
         }),
       );
-      const kept = shownTexts(now.clips[place]!).flatMap(({ texts }) => [...saidIn(texts)]);
-      const figures = new Set([...(clip.oldFigures ?? []), ...kept.filter((figure) => old.has(figure))]);
+      // A text that comes later may say them, too, such as a proposed title.
+      const gone = [...old].filter((figure) => !said.has(figure));
+      const figures = new Set([...(clip.oldFigures ?? []), ...gone]);
       if (figures.size > 0) send([{ type: 'set-old-figures', clipId: clip.id, figures: [...figures] }]);
     }
     for (const line of lines) send(keywordCommands(now.clips[place]!, line));

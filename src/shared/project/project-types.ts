@@ -403,7 +403,7 @@ export interface Clip {
   exportedDigest?: string;
   /** The keys of the review items that the user dismissed, newest last. */
   reviewSkip?: string[];
-  /** Figures in the clip's title and other texts that were corrected in its captions. */
+  /** Figures that were corrected in the clip's captions, and that nobody says any more. */
   oldFigures?: string[];
   /** The pauses for which the user chose whether they are cut, by the pause's key. */
   pausePicks?: Record<string, boolean>;
