@@ -1,6 +1,7 @@
 // Lists what the user should still check in a long cut: things to cut out, and texts to add to the picture.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { lettersOf } from '#shared/letters.ts';
+import { hasWords, textOfWords } from '#shared/project/captions/caption-builder.ts';
 import { type CutSpan, cutSpans } from '#shared/project/cuts/cut-times.ts';
 import type { Clip, Transcript, TranscriptWord } from '#shared/project/project-types.ts';
 import { firstIndex } from '#shared/sorted.ts';
@@ -90,6 +91,16 @@ function points(said: readonly TranscriptWord[]): ReviewItem[] {
   });
 }
 
+/** Leaves out the words of lines that say something else by now, such as another price. */
+function stillShown(said: readonly TranscriptWord[], { segments }: Clip, words: readonly TranscriptWord[]) {
+  const rewritten = segments
+    .flatMap(({ captions }) => captions.filter(hasWords))
+    .filter(({ text, wordStart: from, wordEnd: to }) => text !== textOfWords(words, { from, to }));
+  return said.filter(({ index }) =>
+    rewritten.every(({ wordStart, wordEnd }) => index < wordStart || index > wordEnd),
+  );
+}
+
 /**
  * Returns the open items in order of time. Leaves out what the user has already decided, and edits that would remove
  * other words.
@@ -112,7 +123,9 @@ export function reviewItems(clip: Clip, transcript: Transcript): ReviewItem[] {
   const items = [
     ...(chapters ? headings : []),
     ...edits.filter(({ range }) => speechSafeDeletion(clip.id, cuts, range, words, () => '')),
-    ...(numbers ? points(said.flat().sort((one, other) => one.start - other.start)) : []),
+    ...(numbers
+      ? points(stillShown(said.flat(), clip, words).sort((one, other) => one.start - other.start))
+      : []),
   ];
   const dealtWith = new Set(clip.reviewSkip);
   return items
