@@ -97,7 +97,7 @@ test.each([
   ['3분의 1로 3대 1의 경쟁, 3천만 원대 차', ['3천만 원대']],
   ['$5 million, 10k and 4th', ['$5 million', '10k']],
   // What isn't read as a whole isn't proposed.
-  ['저녁 7시 반에 만 7천 원, 이천 5백 원, 3월 7일까지입니다 8만 원이고', []],
+  ['저녁 7시 반에 만 7천 원, 이천 5백 원, 3월 7일까지입니다 8만 원이고 2만 9,900원인데', []],
 ])('amounts in "%s"', (said, phrases) => {
   const words = said.split(' ').map((word, at) => ({ text: word, start: at, end: at + 1 }));
   expect(numberPhrases(words).map((phrase) => phrase.text)).toEqual(phrases);

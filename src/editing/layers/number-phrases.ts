@@ -30,8 +30,8 @@ const unitOf = (word: string) =>
 /** Two words that belong to one amount, date or time: 3만 9천, 1시간 30분, 12월 25일. */
 const GOES_ON = /(?:[만억조] \d[\d,]*(?:[백천만억].*|원)?|년 \d+개?월|월 \d+일|시간? \d+분|분 \d+초)$/;
 
-/** Two words of which the second belongs to the first one's amount, but isn't read: 7시 반에, 8만 원이고, 3월 7일까지입니다. */
-const IS_TORN = /(?:시간?|년|월) 반|[백천만억] 원|월 \d+일|시간? \d+분|분 \d+초/;
+/** Two words of which the second belongs to the first one's amount, but isn't read: 7시 반에, 2만 9,900원인데, 3월 7일까지입니다. */
+const IS_TORN = /(?:시간?|년|월) 반|\d[백천만억]+ (?:\d[\d,백천만]|원)|월 \d+일|시간? \d+분|분 \d+초/;
 /** Numerals before the digits: 만 7천, 이천 5백. */
 const BEGINS_IN_WORDS = /^[일이삼사오육칠팔구십백천만억]*[십백천만억]$/;
 
@@ -74,8 +74,10 @@ export function numberPhrases(given: readonly TimedLine[]): NumberPhrase[] {
       last = more && GOES_ON.test(`${parts.at(-1)} ${more.text}`) ? more : null;
     }
     const text = parts.join(' ');
+    const before = words[at - 1]?.text ?? '';
     const isWhole =
-      !IS_TORN.test(`${parts.at(-1)} ${next()}`) && !BEGINS_IN_WORDS.test(words[at - 1]?.text ?? '');
+      ![`${before} ${first.text}`, `${parts.at(-1)} ${next()}`].some((both) => IS_TORN.test(both)) &&
+      !BEGINS_IN_WORDS.test(before);
     if (!isWhole || text === digits || text.length > MAX_PHRASE_CHARS) continue;
     at += parts.length - 1;
     phrases.push({ text, start: first.start, end: words[at]!.end });
