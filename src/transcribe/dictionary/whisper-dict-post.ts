@@ -5,6 +5,7 @@ import { lettersOf } from '#shared/letters.ts';
 import { textOfWords } from '#shared/project/captions/caption-builder.ts';
 import type { Transcript, TranscriptWord } from '#shared/project/project-types.ts';
 import { firstIndex } from '#shared/sorted.ts';
+import { splitSyllable } from '#shared/syllables.ts';
 import { alignOps } from '../words/align-chars.ts';
 
 const MIN_TERM_CHARS = 4;
@@ -51,8 +52,25 @@ export const normChars = (text: string): string[] => [...lettersOf(text)];
 
 const classOf = (char: string) => CHARACTER_CLASSES.find(([test]) => test.test(char))?.[1] ?? 'O';
 const classesOf = (chars: readonly string[]) => chars.map(classOf).join('');
-const editDistance = (one: readonly string[], other: readonly string[]) =>
-  alignOps(one, other).filter(({ op }) => op !== '=').length;
+const digitsIn = (chars: readonly string[]) => chars.filter((char) => classOf(char) === 'D').join('');
+
+/** Whether one syllable can be misheard as the other, which differs in one sound: 특 and 톡, but not 전 and 후. */
+function soundsAlike(one: string, other: string): boolean {
+  const [first, second] = [splitSyllable(one), splitSyllable(other)];
+  if (!first || !second) return true;
+  const sounds = ['initial', 'vowel', 'final'] as const;
+  return sounds.filter((sound) => first[sound] !== second[sound]).length < 2;
+}
+
+/** Returns in how many characters a text differs from a term, or null when it names something else. */
+function distanceTo(term: readonly string[], text: readonly string[]): number | null {
+  if (digitsIn(text) !== digitsIn(term)) return null;
+  const changed = alignOps(text, term).filter(({ op }) => op !== '=');
+  const isMisheard = changed.every(
+    ({ op, one, other }) => op !== 'S' || soundsAlike(text[one!]!, term[other!]!),
+  );
+  return isMisheard ? changed.length : null;
+}
 
 const isOtherForm = (one: readonly string[], other: readonly string[]) =>
   ENDING_PARTICLES.includes(one.at(-1)!) &&
@@ -68,8 +86,8 @@ function matchLength({ chars: term }: Term, run: readonly string[]): number | nu
   let best: { length: number; distance: number } | null = null;
   for (let length = shortest; length <= longest; length++) {
     const candidate = run.slice(0, length);
-    const distance = editDistance(candidate, term);
-    if (distance > (best?.distance ?? tolerance)) continue;
+    const distance = distanceTo(term, candidate);
+    if (distance === null || distance > (best?.distance ?? tolerance)) continue;
     if (length === term.length) {
       if (classesOf(candidate) !== classesOf(term)) continue;
       if (!isLong && distance === 1 && isOtherForm(candidate, term)) continue;
