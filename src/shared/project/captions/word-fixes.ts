@@ -1,6 +1,7 @@
 // Corrects misheard words. A correction changes the transcript, its sentences, and every caption line that contains the
 // word, even when the user has rewritten the rest of the line.
 
+import { particleAfter } from '../../particles.ts';
 import { firstIndex } from '../../sorted.ts';
 import type { Caption, Transcript, TranscriptWord } from '../project-types.ts';
 import { hasWords, textOfWords } from './caption-builder.ts';
@@ -90,15 +91,23 @@ export function applyWordSwaps(
 ): Transcript {
   const usable = swaps.filter(({ from, to }) => from && to && from !== to);
   if (usable.length === 0) return transcript;
-  const corrected = (word: TranscriptWord) =>
+  /** Whether 한빛교회 or 한빛 교회 stands there already, where 한빛 is to become 한빛 교회. */
+  const isRight = (text: string, place: number, from: string, to: string) => {
+    const parts = to.split(/\s+/);
+    const following = transcript.words.slice(place + 1, place + parts.length).map((word) => word.text);
+    return to.startsWith(from) && [text, ...following].join('').startsWith(parts.join(''));
+  };
+  const corrected = (word: TranscriptWord, place: number) =>
     usable.reduce((text, { from, to }) => {
+      if (isRight(text, place, from, to)) return text;
       const ending = text.startsWith(from) ? text.slice(from.length).replace(/[^\p{L}\p{N}]/gu, '') : null;
       // Endings are ignored for a word of one syllable, because too many other words begin with it.
       const longest = from.length > 1 ? MAX_ENDING_CHARS : 0;
-      return ending !== null && ending.length <= longest ? to + text.slice(from.length) : text;
+      if (ending === null || ending.length > longest) return text;
+      return to + text.slice(from.length).replace(ending, particleAfter(to, ending));
     }, word.text);
-  const words = transcript.words.map((word) => {
-    const text = corrected(word);
+  const words = transcript.words.map((word, place) => {
+    const text = corrected(word, place);
     return text === word.text ? word : { ...word, text };
   });
   const isFixed = (word: TranscriptWord) => word !== transcript.words[word.index];
