@@ -77,6 +77,8 @@ export function tokensOf(
   const oneByOne = (words: readonly string[], first: number) =>
     words.map((text, place) => ({ text, words: { from: first + place, to: first + place } }));
   if (own.length === heard.length) return oneByOne(own, wordStart);
+  // A word that was corrected to two, such as 안 돼요, is still one.
+  if (tidy(heard.join(' ')) === own.join(' ')) return oneByOne(heard, wordStart);
   const { head, tail, old, next } = changedWords(heard, own);
   if (!old.length || !next.length) return [{ text: caption.text, words: { from: wordStart, to: wordEnd } }];
   return [
