@@ -54,15 +54,7 @@ test('a clip is heard in its own order, without struck lines and with the correc
   ];
   const clip = applyCommand(sermon, { type: 'add-clip', clipId: 'clip', title: '클립', segments }).clips[0]!;
   clip.segments[0]!.captions = [
-    {
-      captionId: 'a',
-      text: '고친 말 셋',
-      fromSeconds: 0,
-      toSeconds: 2,
-      wordStart: 100,
-      wordEnd: 101,
-      editedByUser: true,
-    },
+    { captionId: 'a', text: '고친 말 셋', fromSeconds: 0, toSeconds: 2, wordStart: 100, wordEnd: 101 },
     { captionId: 'b', text: '', fromSeconds: 5, toSeconds: 10, wordStart: 105, wordEnd: 109, excluded: true },
   ];
   const look = { captionStyle: 'box', captionBoxColor: 'white', backgroundStrength: 92 } as const;

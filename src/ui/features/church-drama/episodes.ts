@@ -44,12 +44,11 @@ function withBreath({ words }: Transcript, { start, end }: SourceSpan): SourceSp
   return { start: Math.max(before, start - BREATH), end: Math.min(after, end + BREATH) };
 }
 
-/** The user's corrections of transcribed words, by word index. */
+/** The transcribed words as the clip's lines say them, by word index. The user may have corrected them anywhere. */
 function correctionsOf(clip?: Clip): Map<number, string> {
   const texts = new Map<number, string>();
-  for (const { editedByUser, text, wordStart, wordEnd } of clip?.segments.flatMap((cut) => cut.captions) ??
-    []) {
-    if (!editedByUser || wordStart === null || wordEnd === null) continue;
+  for (const { text, wordStart, wordEnd } of clip?.segments.flatMap((cut) => cut.captions) ?? []) {
+    if (wordStart === null || wordEnd === null) continue;
     const typed = text.trim().split(/\s+/);
     for (let at = wordStart; at <= wordEnd; at += 1)
       texts.set(at, typed.splice(0, at === wordEnd ? typed.length : 1).join(' '));
