@@ -225,8 +225,10 @@ test('a clip is called what its title says, until the user names it', () => {
     expect(clipOf(now).title).toBe(name);
   }
   const source = { ...project.source!, scratch: { template: '', ai: false, scenes: [] } };
-  const made = applyCommand({ ...project, name: '파도가 · 바다', source }, type({ line1: '여름' }));
-  expect(made.name, 'the project of a film that was made of a script').toBe('파도가 · 여름');
+  const nameAfter = (name: string) =>
+    applyCommand({ ...project, name, source }, type({ line1: '여름' })).name;
+  expect(nameAfter('파도가 · 바다'), 'the project of a film that was made of a script').toBe('파도가 · 여름');
+  expect(nameAfter('바다가 좋아'), 'the clip is a copy with another name').toBe('바다가 좋아');
   const copied = edited(
     now,
     { type: 'duplicate-clip', clipId: 'clip', newClipId: 'copy', title: '내 영상 2' },

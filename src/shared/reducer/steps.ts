@@ -33,8 +33,8 @@ export function changeClip(project: Project, clipId: string, step: Step<Clip>): 
   if (clips === project.clips) return project;
   const [was, title] = [clip!.title, clips[place]!.title];
   // The project of a film that was made of a script has its name, behind the opening line of another version.
-  const isNamed = project.source?.scratch && was && title;
-  return { ...project, clips, name: isNamed ? project.name.replace(was, () => title) : project.name };
+  const isNamed = project.source?.scratch && was && title && ` · ${project.name}`.endsWith(` · ${was}`);
+  return { ...project, clips, name: isNamed ? project.name.slice(0, -was.length) + title : project.name };
 }
 
 export function changeDesign(project: Project, clipId: string, step: Step<Design, [Clip]>): Project {
