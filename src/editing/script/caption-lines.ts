@@ -141,6 +141,9 @@ export function transcriptLines({ words, sentences }: Transcript): TimedLine[] {
 
 // ── Lines of a clip ─────────────────────────────────────────────────────────────────────────────────────
 
+/** A cut begins with a breath, which may lie in the chapter before it. */
+const LEAST_SHOWN_SECONDS = 0.4;
+
 /**
  * Returns the chapters of a long clip, each with the first moment that a cut shows. `key` identifies the chapter in the
  * review. A cold open belongs to no chapter.
@@ -150,7 +153,10 @@ export function shownChapters({ plan, segments }: Clip) {
     .filter((cut) => !cut.coldOpen)
     .sort((one, other) => one.sourceStart - other.sourceStart);
   return (plan?.chapters ?? []).flatMap(({ title, start, end }) => {
-    const cut = body.find(({ sourceStart, sourceEnd }) => sourceStart < end && sourceEnd > start);
+    const cut = body.find(
+      ({ sourceStart, sourceEnd }) =>
+        Math.min(sourceEnd, end) - Math.max(sourceStart, start) > LEAST_SHOWN_SECONDS,
+    );
     const key = `chapter:${start.toFixed(2)}-${end.toFixed(2)}`;
     return cut ? { title, start: Math.max(start, cut.sourceStart), cutId: cut.id, key } : [];
   });

@@ -6,7 +6,7 @@ test('chapters are listed as video sites want them', () => {
   const same = (time: number) => (time === 50 ? null : time);
   expect(chapterLines(at(3, 6, 50, 70, 75, 3700, 3795), same, 3800)).toEqual([
     '0:00 6 장',
-    '1:10 70 장',
+    '1:15 75 장',
     '1:01:40 3700 장',
   ]);
   expect(chapterLines(at(0, 20), same)).toEqual([]);

@@ -25,9 +25,9 @@ export function chapterLines(
     const last = kept.at(-1);
     const far = last !== undefined && Math.floor(at) >= Math.floor(last.at) + MIN_CHAPTER_SECONDS;
     const lasts = length === undefined || length - at >= MIN_CHAPTER_SECONDS;
-    // The first chapter starts at 0:00. A second one that follows too soon replaces its title.
+    // The first chapter starts at 0:00. One that follows too soon takes the place of the short one before it.
     if (kept.length === 0 || (kept.length === 1 && !far)) kept[0] = { title, at: 0 };
-    else if (far && lasts) kept.push({ title, at });
+    else if (lasts) kept.splice(far ? kept.length : -1, 1, { title, at });
   }
   return kept.length < MIN_CHAPTERS
     ? []
