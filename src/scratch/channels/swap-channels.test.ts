@@ -489,11 +489,11 @@ test('a new take shows the user’s photo and video as the flow has kept them, s
   });
 });
 
-test('the church edition makes no video and no other take, and sends no wish', async () => {
+test('the church edition makes no video and no other take', async () => {
   const { ask, swap, scratch } = await setUp();
   fixFlavor('church');
   onTestFinished(() => fixFlavor('pomka'));
   expect([await swap(VIDEO), await ask('seed')]).toMatchObject([{ reason: 'invalid' }, { reason: 'off' }]);
   expect(await swap({ way: 'new', ask: '밤으로' })).toMatchObject({ ok: true });
-  expect(scratch.ledger[0]!.request.note).toBeUndefined();
+  expect(scratch.ledger[0]!.request.note).toBe('밤으로');
 });

@@ -149,7 +149,7 @@ export function createSwaps(services: FlowServices) {
       return persistRun(dir, run);
     }
     const bake = bakeFor(projectId, run, signal, (percent) => tell({ phase: 'bake', percent }));
-    const ask = (!isChurch() && oneLine(asked.ask, WISH_MAX)) || undefined;
+    const ask = oneLine(asked.ask, WISH_MAX) || undefined;
     const base = textUpTo(asked.base, BASE_MAX);
     const user = services.account();
     return swapScene(

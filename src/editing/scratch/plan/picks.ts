@@ -142,10 +142,7 @@ function placeMaterials(
   for (const [at, { role, card }] of open()) {
     // The user's own material shows the solution, so scenes about the problem don't use it.
     if (role === 'problem') continue;
-    const [clip, photo] = [
-      clips.find(isFree),
-      isChurch() ? undefined : shown.find((each) => usesOf(each) === 0),
-    ];
+    const [clip, photo] = [clips.find(isFree), shown.find((each) => usesOf(each) === 0)];
     const item = card?.kind === 'price' ? pricedPhoto(plan, facts, shown, askedOn(card.label)) : undefined;
     if (item !== undefined) givePhoto(at, item);
     else if (clip) giveClip(at, clip);

@@ -1,4 +1,5 @@
 import { isUnsure } from '#ai/create/until-settled.ts';
+import { promptWithNote } from '#editing/scratch/run/prompts.ts';
 import { failed } from '#shared/answer.ts';
 import { PRODUCT_REFS_MAX } from '#shared/scratch/run.ts';
 import { isUuid } from '#shared/uuid.ts';
@@ -48,7 +49,14 @@ async function addressesFor(call: JobCall, wish: ImageWish, products: string[]):
 }
 
 function requestOf({ prompt, bundle, cheap, refImage, planId, note }: ImageWish) {
-  if (!bundle) return { kind: 'image' as const, option: 'basic', prompt, aspect: '9:16' };
+  // This request has no field for a wish.
+  if (!bundle)
+    return {
+      kind: 'image' as const,
+      option: 'basic',
+      prompt: promptWithNote(prompt, note ?? '', false),
+      aspect: '9:16',
+    };
   const option = cheap && !refImage ? 'image-cheap' : 'image';
   const scratchPlanId = isUuid(planId) ? planId : undefined;
   return { kind: 'scratch' as const, option, prompt, scratchPlanId, note: note || undefined };
