@@ -247,6 +247,7 @@ test('who signs in while a lost answer is waited for doesn’t ask for it, and p
 
 test.each([
   ['/api/copy', { kind: 'titles', text: '바다' }, { titles: ['파도'] }],
+  ['/api/copy', { kind: 'comments', text: '바다' }, { comments: ['파도'] }],
   ['/api/longform-plan', { sentences: [{ text: '바다' }] }, { plan: { title: '바다' } }],
 ] as const)(
   'a text from %s whose answer was lost is fetched without a press, and waits longer than the server keeps it',

@@ -443,7 +443,7 @@ export function createLedger({
       // The same wish is a new order then. Until it comes, its user can be told.
       else if (asked.onlyOpen && placed.place !== undefined && fateOf(told, cost) === 'over')
         await store.put({ ...placed, id: randomUUID(), isUnheard: true }).catch(() => {});
-      const isLost = fateOf(told, cost) === 'open' && !isById;
+      const isLost = fateOf(told, cost) === 'open' && (!isById || cost.isText);
       const isLeftToLay = placed.place !== undefined && !placed.isStopped && !isAwaited();
       if (!asked.onlyOpen && (isLost || isLeftToLay)) onLostText?.();
       return isNowhere ? { kind: 'not-open' } : { ...told, requestId: id, orderedAt: placed.at };
@@ -549,14 +549,15 @@ export function createLedger({
      * after a day. Returns whether nothing is left to fetch, for any user.
      */
     async fetchTexts(send: OwnServer['call']): Promise<boolean> {
-      // Only those that are repeated by their `requestId` are stored with their content.
-      const isLost = (order: Order) => isOpen(order) && !order.json;
+      // Only those that are repeated by their `requestId` are stored with their content. Most are fetched by their features.
+      const isLost = (order: Order) =>
+        isOpen(order) && (!order.json || costOf(order.path as ServerAddress, order.json)?.isText);
       const nobody = newPageRequest(() => false);
-      const fetchText = ({ path: address, wish }: Order) => {
+      const fetchText = ({ path: address, wish, json = {} }: Order) => {
         const path = address as ServerAddress;
         const asked = {
           path,
-          json: {},
+          json,
           bearer: 'required',
           timeoutMs: TEXT_MS,
           maxBytes: LARGEST_ANSWER,
@@ -564,7 +565,7 @@ export function createLedger({
           onLine() {},
           onlyOpen: true,
         } as const;
-        return ofPage.run(nobody, () => order(asked, costOf(path, {}) ?? BY_KEY, send, wish));
+        return ofPage.run(nobody, () => order(asked, costOf(path, json) ?? BY_KEY, send, wish));
       };
       const lost = (await mine()).filter((each) => isLost(each) && !onTheirWay.has(each.wish));
       const fetched = lost.map(fetchText);

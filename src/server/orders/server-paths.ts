@@ -38,6 +38,8 @@ export interface Cost {
    * because it was free, he hasn't asked for it himself, or it is made again by itself.
    */
   nameOf?(request: Fields, place: unknown): OrderName | null;
+  /** The request names itself by its `requestId`, and no feature fetches its result, which is a text. */
+  isText?: true;
   /** For how many milliseconds the answer tells how things stand. Without it, the answer doesn't become outdated. */
   trueMs?: number;
 }
@@ -79,6 +81,7 @@ const JOB: Cost = {
 };
 const COMMENTS: Cost = {
   ...byId(({ comments }) => Array.isArray(comments)),
+  isText: true,
   nameOf: ({ text }) => orderName('comments', text),
 };
 /**
@@ -125,6 +128,7 @@ const LONG_CUT: Cost = {
 /** The stories in a sermon from which dramas can be made. */
 const STORIES: Cost = {
   ...byId(({ picks, only }) => Boolean(picks ?? only)),
+  isText: true,
   nameOf: ({ sermon }) => orderName('drama', asRecord(sermon)?.title),
   wishOf: spokenWish,
 };
