@@ -86,6 +86,6 @@ export const QUIT_TEXTS = {
     quit: '그냥 새로고침',
   },
   /** Everything else that was ordered comes by itself. */
-  again: '제목과 번역, 말로 고치기는 그 뒤에 한 번 더 눌러야 들어가요.',
+  again: '제목과 번역, 썸네일, 말로 고치기는 그때 한 번 더 눌러야 들어가요.',
   stay: '계속하기',
 } as const;
