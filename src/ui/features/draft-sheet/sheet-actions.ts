@@ -10,7 +10,7 @@ import { activity } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { timing } from '#ui/editor/timing/timing.ts';
 import type { InboxNotice } from '#ui/features/inbox/inbox-store.ts';
-import { pushOwnNotices, scheduledNotice } from '#ui/features/posts/post-notices.ts';
+import { replaceNotices, scheduledNotice } from '#ui/features/posts/post-notices.ts';
 import { sendGuard } from '#ui/features/posts/post-store.ts';
 import { warned } from '#ui/features/stage/ko-stage.ts';
 import {
@@ -32,12 +32,14 @@ export const rowLine = (row: DraftScheduleRow): string =>
     ? [SHEET.scheduled(scheduleText(row.at)), warned(row.warnings)].filter(Boolean).join('. ')
     : (row.line ?? ROW_REASONS[row.reason]);
 
+const failureId = (projectId: string, clipId: string) => `upload-fail:draft:${projectId}:${clipId}`;
+
 function draftPublishNotice(projectId: string, row: DraftScheduleRow, now: number): InboxNotice {
   if (row.state === 'scheduled') return scheduledNotice(row.jobId, rowLine(row), now);
   const text =
     row.reason === 'failed' ? SHEET.notScheduled : `${SHEET.notScheduled} · ${ROW_REASONS[row.reason]}`;
   return {
-    id: `upload-fail:draft:${projectId}:${row.clipId}:${now}`,
+    id: failureId(projectId, row.clipId),
     kind: 'upload-fail',
     at: new Date(now).toISOString(),
     text,
@@ -81,7 +83,8 @@ function depsOf(projectId: string, signal: AbortSignal): DraftPublishDeps {
     report(row) {
       sheetRun.set({ rows: { ...sheetRun.get().rows, [row.clipId]: row } });
       const isStopped = row.state === 'failed' && row.reason === 'stopped';
-      if (!isStopped) pushOwnNotices([draftPublishNotice(projectId, row, Date.now())]);
+      const notices = isStopped ? [] : [draftPublishNotice(projectId, row, Date.now())];
+      replaceNotices([failureId(projectId, row.clipId)], notices);
     },
   };
 }

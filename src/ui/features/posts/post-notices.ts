@@ -17,6 +17,7 @@ import {
 } from '#channel/publish/rules/publish-results.ts';
 import type { SocialPlatform } from '#shared/limits.ts';
 import { isSocialPlatform, PLATFORM_NAMES, type SocialAccount, type SocialJob } from '#shared/social.ts';
+import { fnv1aKey } from '#shared/text-key.ts';
 import { auth } from '#ui/account/auth-store.ts';
 import { correctNotices, type InboxNotice, ownerOf, pushNotices } from '#ui/features/inbox/inbox-store.ts';
 
@@ -44,6 +45,12 @@ function failureText(title: string | undefined, platform: SocialPlatform, reason
 export function pushOwnNotices(notices: readonly InboxNotice[]): void {
   const owner = ownerOf(auth.get().state?.email);
   if (notices.length > 0) pushNotices(notices.map((notice) => ({ ...notice, owner })));
+}
+
+/** Takes notices away that are no longer true, and adds others. */
+export function replaceNotices(ids: readonly string[], notices: readonly InboxNotice[]): void {
+  correctNotices((notice) => (ids.includes(notice.id) ? null : notice));
+  pushOwnNotices(notices);
 }
 
 /** A post that has failed waits for the user, unless he has sent it again or taken it over. */
@@ -100,14 +107,18 @@ export function noticePosts(jobs: readonly SocialJob[], ledger: LedgerView, now:
   pushOwnNotices(jobNotices(jobs, ledger, now));
 }
 
+/** A post that got no job is known by what was sent, so that its repeat settles the notice. */
+const unsentId = ({ payload: { platform, accountId, filePath } }: PublishResult) =>
+  `upload-fail:${fnv1aKey(JSON.stringify([platform, accountId, filePath]))}`;
+
 /** Immediate posts are reported later, through their jobs. */
-export const publishNotices = (results: readonly PublishResult[], now: number) =>
+const publishNotices = (results: readonly PublishResult[], now: number) =>
   results.flatMap((result): InboxNotice[] => {
-    const { job, item, payload } = result;
+    const { job, payload } = result;
     const { platform, title } = payload;
     const base = { at: iso(now), platform, target: inCalendar(job?.id) };
     if (!job || !hasSucceeded(result)) {
-      const id = `upload-fail:${job?.id ?? `${platform}:${item}:${now}`}`;
+      const id = job ? `upload-fail:${job.id}` : unsentId(result);
       const text = isMaybeScheduled(result, now)
         ? `${placeOf(title, platform)} ${JOB_LABELS.maybeScheduled}`
         : failureText(title, platform, resultReason(result));
@@ -116,6 +127,10 @@ export const publishNotices = (results: readonly PublishResult[], now: number) =
     if (Number.isNaN(Date.parse(job.scheduledAt ?? ''))) return [];
     return [{ ...scheduledNotice(job.id, scheduledText(title, platform, job.scheduledAt!), now), platform }];
   });
+
+/** Tells how posts ended, in place of what was told of the same ones before. */
+export const noticeResults = (results: readonly PublishResult[], now: number) =>
+  replaceNotices(results.map(unsentId), publishNotices(results, now));
 
 export function expiryOf({ expiresAt }: SocialAccount, now: number): 'expired' | 'expiring' | null {
   const left = Date.parse(expiresAt ?? '') - now;

@@ -4,7 +4,7 @@ import type { LibraryItem, SeenMark } from '#exports/library/requests.ts';
 import type { PublishRequest } from '#shared/social.ts';
 import { inbox } from '#ui/features/inbox/inbox-store.ts';
 import { publishFromLibrary } from './hand-off.ts';
-import { publishNow, refreshSeen } from './publish-run.ts';
+import { publishNow, refreshSeen, retryResults } from './publish-run.ts';
 import { changeSet, publishing } from './publish-store.ts';
 
 const answerRefusal = vi.hoisted(() => vi.fn());
@@ -83,4 +83,21 @@ test('whoever stops after a post has failed learns why, and not that it was sent
   const { note } = publishing.get().set!;
   expect(note).toContain(REASON_LABELS.refused);
   expect(note).not.toContain('이미 보낸 것');
+});
+
+test('the bell forgets a post that failed once its repeat has gone out', async () => {
+  const publish = vi.fn(async () => ({ ok: true, job: { id: 'again', status: 'queued' } }) as object);
+  publish.mockResolvedValueOnce({ ok: false, status: 500 });
+  const none = async () => ({ ok: false });
+  const auth = { getState: async () => ({ signedIn: true }) };
+  const social = { publish, jobs: none, ledger: none, seen: none };
+  vi.stubGlobal('qxDesktop', { shorts: { auth, social, library: { list: none } } });
+  await publishFromLibrary([{ id: 'film', title: '바다', path: '/a.mp4' } as LibraryItem]);
+  await vi.waitUntil(() => !publishing.get().isReadingMarks);
+  const failures = () => inbox.get().notices.filter(({ kind }) => kind === 'upload-fail').length;
+  const before = failures();
+  await publishNow([{ item: 0, payload: { filePath: '/a.mp4', platform: 'youtube' } as PublishRequest }]);
+  expect(failures()).toBe(before + 1);
+  await retryResults(publishing.get().set!.results!);
+  expect(failures()).toBe(before);
 });

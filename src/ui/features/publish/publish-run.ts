@@ -14,7 +14,7 @@ import type { LibraryItem, SeenMark } from '#exports/library/requests.ts';
 import { type PublishAnswer, SCHEDULE_LEAD_MS } from '#shared/social.ts';
 import { hasSignInEnded } from '#ui/account/auth-store.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
-import { publishNotices, pushOwnNotices } from '#ui/features/posts/post-notices.ts';
+import { noticeResults } from '#ui/features/posts/post-notices.ts';
 import { keepJob, posts, refreshPosts, sendGuard } from '#ui/features/posts/post-store.ts';
 import { PUBLISH } from './ko-publish.ts';
 import { changeSet, publishing, wasSent } from './publish-store.ts';
@@ -153,7 +153,7 @@ export async function publishNow(sends: readonly Send[]): Promise<void> {
   const results = [...set.sent];
   const rest = sends.filter(({ payload }) => !wasSent(set, payload.filePath, payload.accountId));
   const note = await sendAll(rest, (result) => results.push(result));
-  if (!note) pushOwnNotices(publishNotices(results, Date.now()));
+  if (!note) noticeResults(results, Date.now());
   // Known here, because the ledger may have missed a post.
   changeSet({
     note,
@@ -177,7 +177,7 @@ export async function retryResults(sends: readonly PublishResult[]): Promise<voi
   const note = await sendAll(sends, (result) => {
     isServerUnknown ||= result.serverUnknown === true;
     changeResult(result, result);
-    if (!result.serverUnknown) pushOwnNotices(publishNotices([result], Date.now()));
+    if (!result.serverUnknown) noticeResults([result], Date.now());
   });
   changeSet({ note: isServerUnknown ? REPEAT_REFUSALS['server-unknown'] : note });
   endSending();
