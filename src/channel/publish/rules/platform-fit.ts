@@ -6,6 +6,9 @@ import { PLATFORM_NAMES, POST_LIMITS, type PostTexts } from '#shared/social.ts';
 const bytesOf = (text: string) => new TextEncoder().encode(text).length;
 const lettersIn = (text: string) => graphemesOf(text).length;
 const unitsOf = (text: string) => text.length;
+/** Threads counts an emoji as its bytes. */
+const threadsUnitsOf = (text: string) =>
+  text.replace(/\p{Extended_Pictographic}/gu, (emoji) => ' '.repeat(bytesOf(emoji))).length;
 
 interface PlatformLimits {
   /** The limits of the text. It must satisfy all of them. */
@@ -24,7 +27,7 @@ export const PLATFORM_LIMITS: Readonly<Record<SocialPlatform, PlatformLimits>> =
   instagram: { text: [{ measure: unitsOf, limit: 2200 }], hashtags: 30, mentions: 20, seconds: 900 },
   tiktok: { text: [{ measure: unitsOf, limit: 2200 }], hashtags: 5 },
   facebook: { text: [{ measure: unitsOf, limit: POST_LIMITS.description }] },
-  threads: { text: [{ measure: unitsOf, limit: 500 }], seconds: 300 },
+  threads: { text: [{ measure: threadsUnitsOf, limit: 500 }], seconds: 300 },
   bluesky: {
     text: [
       { measure: lettersIn, limit: 300 },
