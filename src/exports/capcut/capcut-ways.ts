@@ -156,9 +156,10 @@ export async function exportCapcutDraft(
     buildDraft(services, payload, seed, sourceName),
   );
   if (!filled.ok) return filled;
-  const { folder, name, version } = filled.project;
+  const { dir, folder, name, version } = filled.project;
   const { built, edit, cues, followsFace, speeds } = filled.made;
   const { counts } = built;
+  await services.noteSent?.(edit.plan.videoPath, dir);
   const leftOut = xmlLeftOut(payload, 'capcut').filter((key) => key !== 'title' || counts.title === 0);
   if (followsFace) leftOut.push('faceFollow');
 

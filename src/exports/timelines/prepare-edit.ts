@@ -22,6 +22,8 @@ export interface EditServices {
   probeStreams: MediaProbe['probeStreams'];
   computeCaptionRows: ComputeCaptionRows;
   productName: string;
+  /** Keeps the source from being cleaned up while the timeline exists. */
+  noteSent?(source: string, timeline: string): Promise<void>;
 }
 
 interface PreparedEditExport {

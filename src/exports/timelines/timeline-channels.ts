@@ -87,6 +87,7 @@ async function exportTimeline(
   };
   await writeTextFile(outputPath, build(input));
   await services.rememberMade(outputPath);
+  await services.noteSent?.(plan.videoPath, outputPath);
 
   const told = {
     app: productName,

@@ -4,6 +4,7 @@ import { registerCapcutChannels } from '#exports/capcut/capcut-channels.ts';
 import { registerCaptionFileChannels } from '#exports/captions/caption-file-channels.ts';
 import { registerCarouselExport } from '#exports/carousel/carousel-export.ts';
 import { createSaveDialog } from '#exports/save-dialog.ts';
+import { createSentSources } from '#exports/timelines/sent-sources.ts';
 import { registerTimelineChannels } from '#exports/timelines/timeline-channels.ts';
 import { freeBytesOf } from '#kit/file-facts.ts';
 import { rename, rm } from '#kit/patient-files.ts';
@@ -24,6 +25,8 @@ export function buildEditExports(core: Core): Concern {
   const { smokeOutputDir } = args;
   const { platform } = process;
   const isolatedHome = isolatedSubdir(args.userDataDir, 'Home');
+  const sentSources = createSentSources(core.inUserData('sent-sources.json'));
+  core.slots.sourceLibrary.sources.users.set('timelines', sentSources.used);
 
   const services = {
     os,
@@ -37,6 +40,7 @@ export function buildEditExports(core: Core): Concern {
     askSavePath: createSaveDialog({ saveDialog: os.saveDialog, smokeOutputDir }),
     documentsDir: () => shell.getPath('documents'),
     rememberMade: madeFiles.remember,
+    noteSent: sentSources.note,
   };
 
   return {
