@@ -16,8 +16,6 @@ interface SaveQuestion {
   kind: string;
   /** The extension without its dot. */
   extension: string;
-  /** Accepts the extension in capital letters, too. */
-  anyCase?: boolean;
 }
 
 export type AskSavePath = (window: Win | undefined, question: SaveQuestion) => Promise<string | null>;
@@ -27,7 +25,7 @@ export function createSaveDialog({
   saveDialog,
   smokeOutputDir,
 }: Pick<Os, 'saveDialog'> & { smokeOutputDir: string | null }): AskSavePath {
-  return async (window, { title, dir, nameIn, kind, extension, anyCase }) => {
+  return async (window, { title, dir, nameIn, kind, extension }) => {
     if (smokeOutputDir) {
       await mkdir(smokeOutputDir, { recursive: true });
       return join(smokeOutputDir, await nameIn(smokeOutputDir));
@@ -39,7 +37,7 @@ export function createSaveDialog({
     });
     if (canceled || !filePath) return null;
     const { base, name, ext } = parse(filePath);
-    const isWhole = (anyCase ? ext.toLowerCase() : ext) === `.${extension}`;
+    const isWhole = ext.toLowerCase() === `.${extension}`;
     const [stem, ending] = isWhole ? [name, ext] : [base, `.${extension}`];
     const fileName = fitStem(stem, ending) + ending;
     if (fileName === base) return filePath;

@@ -109,7 +109,7 @@ test('a file that the dialog did not ask about is not overwritten', async () => 
   expect(await saved('강의.mp4')).toBe('강의.mp4');
   expect(await saved('강의')).toBe('강의 (2).mp4');
   expect(await saved('새 강의')).toBe('새 강의.mp4');
-  expect(await saved('X.MP4')).toBe('X.MP4.mp4');
+  expect(await saved('X.MP4')).toBe('X.MP4');
   expect(await saved(`${'가'.repeat(84)}.mp4`)).toBe(`${'가'.repeat(83)}.mp4`);
 });
 

@@ -35,7 +35,6 @@ const FORMATS = {
       title: '편집 저장(Final Cut Pro)',
       kind: 'Final Cut Pro XML',
       extension: 'fcpxml',
-      anyCase: true,
     },
     rateTextOf: fcpFrameRate,
     build: buildFcpxml,

@@ -22,7 +22,6 @@ export function buildEbooks(core: Core): Concern {
         nameIn: () => fileName,
         kind: 'PDF',
         extension: 'pdf',
-        anyCase: true,
       }),
     fontCss: () =>
       ebookFontCss(({ folder, file }) =>

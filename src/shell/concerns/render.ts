@@ -154,7 +154,6 @@ function askForPicture(
     nameIn: () => name,
     kind: 'PNG 그림',
     extension: 'png',
-    anyCase: true,
   });
 }
 

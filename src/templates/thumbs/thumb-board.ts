@@ -120,7 +120,6 @@ export function registerThumbBoard(services: ThumbBoardServices) {
       nameIn: () => `${stemOf(picture.inputPath) || 'video'}-thumbnail.png`,
       kind: 'PNG',
       extension: 'png',
-      anyCase: true,
     });
     if (!wanted) {
       log('save', 'canceled');

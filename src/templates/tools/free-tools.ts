@@ -122,7 +122,6 @@ export function createFreeTools(services: FreeToolServices) {
       nameIn: () => defaultOutputName(tool, input.path, options),
       kind: extension.toUpperCase(),
       extension,
-      anyCase: true,
     });
     if (!wanted) return { canceled: true };
     if (await isSameFile(input.path, wanted)) return failed('same-file');
