@@ -16,7 +16,7 @@ export const TTS_STYLE_KEYS = ['plain', 'bright', 'calm', 'urgent', 'trust', 'wa
 export const MAX_TTS_TEXT = 500;
 export const MAX_STYLE_TEXT = 60;
 
-export const MAX_STITCH_INPUTS = 20;
+export const MAX_STITCH_INPUTS = 100;
 export const MIN_STITCH_SECONDS = 0.5;
 export const MAX_STITCH_SECONDS = 600;
 

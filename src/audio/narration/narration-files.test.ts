@@ -67,7 +67,7 @@ test('what breaks a limit is not joined, and a join that fails leaves its recipe
   const [first] = inputs;
   const refused = [
     ['invalid', [first], 3],
-    ['invalid', Array(21).fill(first), 3],
+    ['invalid', Array(101).fill(first), 3],
     ['invalid', inputs, 0.4],
     ['invalid', inputs, 601],
     ['invalid', [first, { ...first, at: 600.5 }], 3],

@@ -176,9 +176,9 @@ test("whoever signs in doesn't pay for the rest of another user's narration, who
 });
 
 test('nothing is spoken of a text that could not be joined', async () => {
-  setText(clip.id, 'A. '.repeat(21));
+  setText(clip.id, 'A. '.repeat(101));
   await speakAllLines();
-  expect([speak.mock.calls, told()]).toEqual([[], expect.stringContaining('20문장')]);
+  expect([speak.mock.calls, told()]).toEqual([[], expect.stringContaining('100문장')]);
 });
 
 const edit = (title: string) => editor.dispatch({ type: 'rename-clip', clipId: clip.id, title });
