@@ -5,7 +5,7 @@ import { type AiMadeRow, type AiMadeRows, aiKindOf, MEDIA_OF, providerOf } from 
 import { asRecord, textOf } from '#shared/record.ts';
 import { createJsonFile } from './json-file.ts';
 
-const MADE_MAX = 2000;
+const MADE_MAX = 10_000;
 const MAX_TIME_LENGTH = 40;
 
 export type ShareState = 'undecided' | 'on' | 'off';

@@ -58,12 +58,12 @@ test('a sound is known by its content, since another one may get the name of a d
 });
 
 test('the oldest rows go, a broken file is put aside, and an unreadable one is never written', async () => {
-  const paths = Array.from({ length: 2001 }, (_, index) => resolve(`/${index}`));
+  const paths = Array.from({ length: 10_001 }, (_, index) => resolve(`/${index}`));
   const full = createAiMadeStore(
     fileWith({ items: Object.fromEntries(paths.slice(0, -1).map((path) => [path, row])) }).path,
   );
-  await Promise.all([full.put(paths[0]!, row), full.put(paths[2000]!, row)]);
-  expect(Object.keys(await full.read())).toEqual([...paths.slice(2, -1), paths[0], paths[2000]]);
+  await Promise.all([full.put(paths[0]!, row), full.put(paths[10_000]!, row)]);
+  expect(Object.keys(await full.read())).toEqual([...paths.slice(2, -1), paths[0], paths[10_000]]);
 
   const broken = fileWith({ items: [] });
   expect(await createAiMadeStore(broken.path).put(paths[0]!, row)).toBe(true);

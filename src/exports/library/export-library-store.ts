@@ -19,7 +19,7 @@ import {
   titleOfFile,
 } from './rows.ts';
 
-export const LIBRARY_MAX = 1000;
+export const LIBRARY_MAX = 5000;
 
 interface FoundFilm extends Partial<FileFacts> {
   path: string;

@@ -8,7 +8,7 @@ import { jsonOf } from '#server/http-call.ts';
 import { asRecord } from '#shared/record.ts';
 import { type CreditLine, isCreditLine } from '#shared/stock.ts';
 
-const CREDITS_MAX = 2000;
+const CREDITS_MAX = 10_000;
 
 export type StockCredits = ReturnType<typeof createStockCredits>;
 

@@ -141,11 +141,11 @@ test('one download runs at a time; it is announced, shared and can be stopped', 
 test('credits keep the newest lines, and a broken file is set aside', async () => {
   const [file, line] = [join(root, 'credits.json'), creditOf(hit('a'))];
   const credits = createStockCredits(file);
-  const items = Object.fromEntries(Array.from({ length: 2000 }, (_, at) => [`/${at}`, line]));
+  const items = Object.fromEntries(Array.from({ length: 10_000 }, (_, at) => [`/${at}`, line]));
   writeFileSync(file, JSON.stringify({ items: { ...items, relative: line } }));
   await Promise.all([credits.put('/0', line), credits.put('/new', line)]);
   const paths = Object.keys(await credits.read());
-  expect([paths.length, paths[0], ...paths.slice(-2)]).toEqual([2000, '/2', '/0', '/new']);
+  expect([paths.length, paths[0], ...paths.slice(-2)]).toEqual([10_000, '/2', '/0', '/new']);
   writeFileSync(file, '{"items":');
   await credits.put('/a', line);
   expect([await credits.read(), readFileSync(`${file}.bad`, 'utf8')]).toEqual([{ '/a': line }, '{"items":']);
