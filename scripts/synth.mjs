@@ -247,10 +247,10 @@ function addRoom(out, amount) {
   }
 }
 
-const WINDOW = RATE / 20;
-const LOUDNESS = 0.16;
+const WINDOW = 0.4 * RATE;
+const LOUDNESS = 0.08;
 
-/** Makes all sounds equally loud, measured in their loudest 50 ms, and prevents clipping. */
+/** Makes all sounds equally loud, measured in their loudest 400 ms as ears do, and prevents clipping. */
 function level(out) {
   let loudest = 1e-9;
   for (let start = 0; start < out.length; start += WINDOW / 2) {
