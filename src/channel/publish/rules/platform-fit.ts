@@ -24,7 +24,7 @@ interface PlatformLimits {
  */
 export const PLATFORM_LIMITS: Readonly<Record<SocialPlatform, PlatformLimits>> = {
   youtube: { text: [{ measure: bytesOf, limit: 5000 }] },
-  instagram: { text: [{ measure: unitsOf, limit: 2200 }], hashtags: 30, mentions: 20, seconds: 900 },
+  instagram: { text: [{ measure: unitsOf, limit: 2200 }], hashtags: 5, mentions: 20, seconds: 900 },
   tiktok: { text: [{ measure: unitsOf, limit: 2200 }], hashtags: 5 },
   facebook: { text: [{ measure: unitsOf, limit: POST_LIMITS.description }] },
   threads: { text: [{ measure: threadsUnitsOf, limit: 500 }], seconds: 300 },
@@ -36,7 +36,6 @@ export const PLATFORM_LIMITS: Readonly<Record<SocialPlatform, PlatformLimits>> =
     seconds: 180,
   },
 };
-const TIKTOK_TAGS = PLATFORM_LIMITS.tiktok.hashtags!;
 const HASHTAG = /(?<![\p{L}\p{N}_])#[\p{L}\p{N}_]+/gu;
 const MENTION = /(?<![\p{L}\p{N}_])@[\w.]+/gu;
 
@@ -46,7 +45,7 @@ export interface PlatformFit {
   limit: number;
   /** How many hashtags would be lost if the text were cut to the limit. */
   lostTags: number;
-  /** How many hashtags exceed TikTok's small limit. */
+  /** How many of the post's tags the platform doesn't take. */
   droppedTags: number;
   hashtags: number;
   mentions: number;
@@ -61,14 +60,18 @@ export function parseTags(tagText: string): string[] {
   return [...new Set(tags.filter(Boolean))].slice(0, POST_LIMITS.tags);
 }
 
+/** The tags that a platform takes: some take only the first ones. */
+export const takenTags = (platform: SocialPlatform, tags: readonly string[]) =>
+  tags.filter((tag) => tag.trim()).slice(0, PLATFORM_LIMITS[platform].hashtags);
+
 export const tagTextOf = (tags: readonly string[]) => tags.map((tag) => `#${tag}`).join(' ');
 
 /** The post's text with title, description and hashtags. Null for YouTube, which has separate fields for them. */
 function postTextFor(platform: SocialPlatform, { title, description, tags }: PostTexts): string | null {
   if (platform === 'youtube') return null;
-  if (platform !== 'tiktok') return [title, description, tagTextOf(tags)].filter(Boolean).join('\n');
-  const kept = tags.filter((tag) => tag.trim()).slice(0, TIKTOK_TAGS);
-  const tagText = tagTextOf(kept.map((tag) => tag.trim().replace(/^#/, '')));
+  const taken = takenTags(platform, tags);
+  if (platform !== 'tiktok') return [title, description, tagTextOf(taken)].filter(Boolean).join('\n');
+  const tagText = tagTextOf(taken.map((tag) => tag.trim().replace(/^#/, '')));
   return [title.trim(), ...[description.trim(), tagText].filter(Boolean)].join('\n\n');
 }
 
@@ -90,7 +93,7 @@ export function platformFit(platform: SocialPlatform, texts: PostTexts): Platfor
     used,
     limit,
     lostTags: used > limit ? found.filter(isCutOff).length : 0,
-    droppedTags: platform === 'tiktok' ? Math.max(0, tagCount - TIKTOK_TAGS) : 0,
+    droppedTags: tagCount - takenTags(platform, texts.tags).length,
     hashtags: platform === 'instagram' || platform === 'bluesky' ? found.length : 0,
     mentions: platform === 'instagram' ? [...text.matchAll(MENTION)].length : 0,
     badChars: isYouTube && /[<>]/.test(text),
@@ -111,7 +114,7 @@ export function fitLine(fit: PlatformFit): string {
   if (mentions && fit.mentions > mentions) return `${name} @ ${fit.mentions}/${mentions}`;
   if (fit.used > fit.limit)
     return `${name} ${fit.used}/${fit.limit}${fit.lostTags > 0 ? ` · 태그 ${fit.lostTags}개 잘림` : ''}`;
-  return fit.droppedTags > 0 ? `${name} 태그 ${TIKTOK_TAGS}개만` : '';
+  return fit.droppedTags > 0 ? `${name} 태그 ${hashtags}개만` : '';
 }
 
 export const fitHelp = ({ level }: PlatformFit) =>

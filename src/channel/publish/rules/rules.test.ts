@@ -35,14 +35,8 @@ const failedJob = (errorCode: string): SocialJob => ({
 test.for<[SocialPlatform, string, string[], string]>([
   ['youtube', `${'가'.repeat(1666)}ab`, [], ''],
   ['youtube', '가'.repeat(1667), [], '유튜브 5001/5000'],
-  [
-    'instagram',
-    tags(31)
-      .map((tag) => `#${tag}`)
-      .join(' '),
-    [],
-    '인스타그램 해시태그 31/30',
-  ],
+  ['instagram', '#a #b', tags(4), '인스타그램 해시태그 6/5'],
+  ['instagram', '', tags(6), '인스타그램 태그 5개만'],
   ['tiktok', '', tags(6), '틱톡 태그 5개만'],
   ['threads', 'a'.repeat(493), tags(3), '스레드 507/500 · 태그 2개 잘림'],
   ['bluesky', '👍🏽'.repeat(298), [], ''],

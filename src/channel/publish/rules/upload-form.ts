@@ -9,7 +9,7 @@ import {
   type SocialAccount,
 } from '#shared/social.ts';
 import { addDays, isAhead } from './calendar-days.ts';
-import { type PlatformFit, parseTags, platformFit } from './platform-fit.ts';
+import { type PlatformFit, parseTags, platformFit, takenTags } from './platform-fit.ts';
 import { allowedOptions, type CreatorInfo, type TikTokBlock, type TikTokOptions } from './tiktok-review.ts';
 import { stripChapters } from './youtube-chapters.ts';
 
@@ -129,18 +129,22 @@ export function batchPayloads(
   const times = postTimes(form, videos.length);
   const tiktok = tiktokInfo ? allowedOptions(form.tiktok, tiktokInfo) : form.tiktok;
   return videos.flatMap((video, item) =>
-    (video.title.trim() ? accounts : []).map(({ id, platform }) => ({
-      item,
-      payload: {
-        filePath: video.filePath,
-        platform,
-        accountId: id,
-        ...textsFor(platform, video, form),
-        // TikTok's visibility is one of its own options, so this field has a fixed value.
-        privacy: platform === 'tiktok' ? 'private' : form.privacy,
-        scheduledAt: times[item]?.toISOString(),
-        options: platform === 'tiktok' && Object.keys(tiktok).length > 0 ? tiktok : undefined,
-      },
-    })),
+    (video.title.trim() ? accounts : []).map(({ id, platform }) => {
+      const texts = textsFor(platform, video, form);
+      return {
+        item,
+        payload: {
+          filePath: video.filePath,
+          platform,
+          accountId: id,
+          ...texts,
+          tags: takenTags(platform, texts.tags),
+          // TikTok's visibility is one of its own options, so this field has a fixed value.
+          privacy: platform === 'tiktok' ? 'private' : form.privacy,
+          scheduledAt: times[item]?.toISOString(),
+          options: platform === 'tiktok' && Object.keys(tiktok).length > 0 ? tiktok : undefined,
+        },
+      };
+    }),
   );
 }

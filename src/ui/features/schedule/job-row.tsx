@@ -10,7 +10,14 @@ import {
 } from '#channel/publish/rules/calendar-days.ts';
 import { saysOldNumber } from '#channel/publish/rules/earlier-films.ts';
 import { jobLabel, jobRetryState, jobTone } from '#channel/publish/rules/job-reasons.ts';
-import { fitHelp, fitLine, parseTags, platformFit, tagTextOf } from '#channel/publish/rules/platform-fit.ts';
+import {
+  fitHelp,
+  fitLine,
+  parseTags,
+  platformFit,
+  tagTextOf,
+  takenTags,
+} from '#channel/publish/rules/platform-fit.ts';
 import { localDay } from '#shared/local-time.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import {
@@ -149,8 +156,9 @@ function JobEditForm({ job, texts, isLate, onClose }: JobEditProps) {
   const latest = useRef(draft);
   latest.current = draft;
   const save = async () => {
+    const sent = { ...draft, tags: takenTags(job.platform, draft.tags) };
     // What was typed while the server answered isn't saved yet.
-    if ((await editJob(job, draft)) && same(latest.current, draft)) onClose();
+    if ((await editJob(job, sent)) && same(latest.current, draft)) onClose();
   };
   const fit = platformFit(job.platform, draft);
   const fault = draft.title ? fit.level === 'over' && fitHelp(fit) : JOB_EDIT.noTitle;
