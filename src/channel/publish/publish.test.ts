@@ -263,7 +263,7 @@ test('a failed post can be repeated again once its repeat was cancelled', async 
   expect([await retry(), (await ask('retry', { jobId })).ok, await retry()]).toEqual([true, true, false]);
 });
 
-test('a repeat has the texts and time that its post was given since, and goes to the account as it is connected now', async () => {
+test('a repeat has the texts and time that its post was given since, and goes to no other account', async () => {
   const { standIn, post, start } = await world();
   const { social } = standIn;
   standIn.health.features = [];
@@ -275,11 +275,14 @@ test('a repeat has the texts and time that its post was given since, and goes to
   await ask('jobs', { rescheduleId: id, scheduledAt: '2099-05-01T00:00:00Z' });
   social.failures = ['token'];
   social.runDue(Date.parse('2099-05-01T00:00:00Z'));
+  const connected = social.accounts;
   social.accounts = [{ id: 'anew', platform: 'youtube' }];
+  expect(await ask('retry', { jobId: id })).toEqual({ ok: false, reason: 'account' });
+  social.accounts = connected;
   expect(await ask('retry', { jobId: id })).toMatchObject({ ok: true });
   expect(social.jobs[1]).toMatchObject({
     ...texts,
-    accountId: 'anew',
+    accountId: post.accountId,
     scheduledAt: '2099-05-01T00:00:00.000Z',
   });
 });

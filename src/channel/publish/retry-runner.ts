@@ -11,8 +11,7 @@ import {
   SCHEDULE_LEAD_MS,
   type SocialJob,
 } from '#shared/social.ts';
-import { type PublishLedger, type PublishLedgerEntry, repeatedJobs } from './publish-ledger.ts';
-import { isMarkOf } from './rules/publish-seen.ts';
+import { type PublishLedger, repeatedJobs } from './publish-ledger.ts';
 import type { SocialClient } from './social-client.ts';
 
 interface RetryRunnerOptions {
@@ -52,14 +51,6 @@ export function createRetryRunner({ ledger, client, publish, now = Date.now }: R
    */
   const attempted = new Map<string, string | null>();
 
-  /** An account that was connected anew has another id. */
-  async function accountIdNow(row: PublishLedgerEntry): Promise<string> {
-    const answer = await client.accounts();
-    const accounts = answer.ok ? answer.accounts : [];
-    const [account, ...others] = accounts.filter((each) => isMarkOf(row, each, accounts));
-    return account && others.length === 0 ? account.id : row.accountId;
-  }
-
   async function run(jobId: string, { sameRow, filePath }: RetryWay): Promise<PublishAnswer> {
     const rows = await ledger.list().catch(() => []);
     const row = rows.find((each) => each.jobId === jobId);
@@ -84,9 +75,11 @@ export function createRetryRunner({ ledger, client, publish, now = Date.now }: R
       return answer;
     }
     if (!row) return failed('missing');
-    const { platform, payload } = row;
+    const { platform, accountId, payload } = row;
     if (!isSocialPlatform(platform)) return failed('file');
-    const accountId = await accountIdNow(row);
+    // Another account of the same platform may be another channel, so only the user can choose it.
+    const connected = await client.accounts();
+    if (connected.ok && !connected.accounts.some(({ id }) => id === accountId)) return failed('account');
     const answer = await publish(
       { filePath: path, platform, accountId, ...retryPayload(payload, job, now()) },
       jobId,

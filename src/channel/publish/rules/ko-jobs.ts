@@ -44,6 +44,7 @@ export const REPEAT_REFUSALS: Readonly<Record<string, string>> = {
   other_file: '파일이 그때와 달라요. 만든 영상에서 새로 올려 주세요',
   file: '파일이 바뀌었거나 없어요. 만든 영상에서 새로 올려 주세요',
   missing: '올린 기록이 없어요. 만든 영상에서 새로 올려 주세요',
+  account: '그때 고른 채널이 연결돼 있지 않아요. 만든 영상에서 새로 올려 주세요',
   not_failed: '이미 다시 올리고 있어요',
   too_many: '여러 번 해 봤지만 안 됐어요. 직접 올려 주세요',
   other: '다시 올릴 수 없어요. 직접 올려 주세요',

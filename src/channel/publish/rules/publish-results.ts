@@ -43,7 +43,8 @@ export function publishResultOf(
 ): PublishResult {
   if (answer.ok) return { item, payload, job: answer.job, serverUnknown: false };
   const { reason, code, uncertain, status } = answer;
-  const refused = reason === 'not-retryable' ? (code ?? 'other') : reason === 'file' ? reason : undefined;
+  const isFinal = reason === 'file' || reason === 'account';
+  const refused = reason === 'not-retryable' ? (code ?? 'other') : isFinal ? reason : undefined;
   const mayBePosted = uncertain || refused === 'maybe_posted' || refused === 'not_failed';
   const serverUnknown = reason === 'server-unknown';
   return { item, payload, job, refused, status, serverUnknown, uncertain: mayBePosted };
