@@ -1,14 +1,12 @@
 /** The entries in the list of finished films: their valid values, and how entries of the same clip become versions. */
 import { basename, isAbsolute } from 'node:path';
-import { givenTitle } from '#editing/copy/given-title.ts';
-import { RecentMap } from '#kit/recent-map.ts';
 import { AI_LABEL_KINDS, AI_PROVIDERS } from '#shared/ai-kinds.ts';
 import type { ExportMeta } from '#shared/export-meta.ts';
 import { isValidId } from '#shared/ids.ts';
 import { type ClipChoices, hasShape } from '#shared/project/clip-digest.ts';
 import { ASPECTS, isMemberOf } from '#shared/project/project-types.ts';
 import { asRecord, isText, textOf, textUpTo } from '#shared/record.ts';
-import { numbersIn } from '#shared/scratch/prices.ts';
+import { oldNumbersOf } from './old-numbers.ts';
 import type { PostedFilm } from './requests.ts';
 
 const MAX_LETTERS = { projectName: 200, title: 100, text: 6000, credit: 600, path: 1024, url: 500 } as const;
@@ -193,17 +191,6 @@ export function libraryView(entries: readonly ExportLibraryEntry[]): ViewRow[] {
     .sort((one, other) => oldestFirst(other, one));
 }
 
-/** The numbers in the texts of films. A text takes a millisecond or more, and the posts are read again and again. */
-const knownNumbers = new RecentMap<string, readonly string[]>(1000);
-
-/** A price often stands only in the title, from which the post has its own. */
-function numbersSaid({ title, text }: ExportLibraryEntry): readonly string[] {
-  const shown = `${givenTitle(title)}\n${text}`;
-  const numbers = knownNumbers.get(shown) ?? numbersIn(shown);
-  knownNumbers.set(shown, numbers);
-  return numbers;
-}
-
 /** Finds the clip of a film. Clips that are copies of each other may have equal films, which only their paths tell apart. */
 export function postedFilms(
   entries: readonly ExportLibraryEntry[],
@@ -216,15 +203,13 @@ export function postedFilms(
     const { projectId, clipId, digest, choices, group } = film;
     const [newest, ...before] = rows.filter((row) => row.group === group);
     const sameShape = [newest!, ...before].find((row) => hasShape(row, choices?.aspect))!;
-    const said = before.length > 0 ? numbersSaid(newest!) : [];
-    const oldNumbers = before.flatMap(numbersSaid).filter((number) => !said.includes(number));
     return {
       projectId,
       clipId,
       digest,
       choices,
       newest: { digest: sameShape.digest, choices: sameShape.choices },
-      oldNumbers: [...new Set(oldNumbers)],
+      oldNumbers: oldNumbersOf(newest!, before),
     };
   };
 }

@@ -1,8 +1,8 @@
 /** Finds the posts that are still to go out with a film from before its clip was corrected. */
 
+import { namesOldNumber } from '#exports/library/old-numbers.ts';
 import type { PostedFilm } from '#exports/library/requests.ts';
 import { type ClipState, isOutdated } from '#shared/project/clip-digest.ts';
-import { numbersIn } from '#shared/scratch/prices.ts';
 import type { SocialJob } from '#shared/social.ts';
 import type { LedgerView } from '../requests.ts';
 import { isAhead } from './calendar-days.ts';
@@ -30,10 +30,8 @@ export function earlierFilmOf(
 /** Whether the text of a post that is still to go out names a number from before a correction, such as an old price. */
 export function saysOldNumber(job: SocialJob, { entries }: LedgerView, now: number): boolean {
   const entry = entries.find(({ jobId }) => jobId === job.id);
-  const oldNumbers = entry?.film?.oldNumbers ?? [];
-  // Finding the numbers in a text takes longer than all else that a list of posts shows.
-  if (!entry || oldNumbers.length === 0 || !isToCome(job, now)) return false;
+  if (!entry?.film || !isToCome(job, now)) return false;
   // The texts on the server may be newer than those in the ledger.
   const { title = entry.text.title, description = entry.text.description } = job;
-  return numbersIn(`${title}\n${description}`).some((number) => oldNumbers.includes(number));
+  return namesOldNumber({ title, description }, entry.film.oldNumbers);
 }

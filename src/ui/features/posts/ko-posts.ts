@@ -18,6 +18,7 @@ export const CANCEL = {
 
 export const POSTS = {
   earlierFilm: '고치기 전 영상이에요',
+  oldText: '글에 고치기 전 숫자가 있어요',
   again: '다시 올리기',
   now: '지금 올리기',
   sendingOther: '보내고 있는 영상이 끝나면 할 수 있어요',

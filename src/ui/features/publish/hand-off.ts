@@ -122,7 +122,15 @@ export async function publishFromLibrary(rows: readonly LibraryItem[]): Promise<
     const { items, form } = withTyped(textsOf(rows.filter(isPublishable), NEW_FORM), earlier);
     const [first, ...others] = items;
     const earlierTexts = first && others.length === 0 ? readEarlierTexts(draftKeyOf(first.row)) : [];
-    const unread = { chosen: null, marks: null, areMarksBroken: false, sent: [], results: null, note: null };
+    const unread = {
+      chosen: null,
+      marks: null,
+      areMarksBroken: false,
+      oldNumbers: {},
+      sent: [],
+      results: null,
+      note: null,
+    };
     // A single video takes over only its title.
     const isReplaced = (set: PublishSet) =>
       items.length !== 1 && set.items.every((item) => has({ items }, item));

@@ -12,10 +12,11 @@ import {
   type Spread,
   uploadBlock,
 } from '#channel/publish/rules/upload-form.ts';
+import { namesOldNumber } from '#exports/library/old-numbers.ts';
 import { MAX_UPLOAD_BYTES, PLATFORM_NAMES, PRIVACIES } from '#shared/social.ts';
 import { refreshAccounts, useSocialAccounts } from '#ui/features/connections/social-accounts.ts';
 import { POSTS } from '#ui/features/posts/ko-posts.ts';
-import { Offline, SignedInScreen } from '#ui/features/posts/post-parts.tsx';
+import { Offline, SignedInScreen, ToneLine } from '#ui/features/posts/post-parts.tsx';
 import { posts, useSendGuard } from '#ui/features/posts/post-store.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { FieldRow, Segmented, Select, Switch, TextField } from '#ui/kit/controls/fields.tsx';
@@ -143,9 +144,12 @@ function Form({ set }: { set: PublishSet }) {
   const why = waits || (block && BLOCKS[block]);
   const times = postTimes(form, items.length);
   const readAgain = () => Promise.all([refreshAccounts(), server.checkAgain(), refreshSeen()]);
+  const sends = batchPayloads(videos, form, accounts, tiktokInfo);
+  const isOldText = sends.some(({ payload }) =>
+    namesOldNumber(payload, set.oldNumbers[payload.filePath] ?? []),
+  );
   const send = () => {
-    if (!uploadBlock(form, formFacts, Date.now()))
-      void publishNow(batchPayloads(videos, form, accounts, tiktokInfo));
+    if (!uploadBlock(form, formFacts, Date.now())) void publishNow(sends);
   };
 
   return (
@@ -177,6 +181,7 @@ function Form({ set }: { set: PublishSet }) {
           {!isSending && (
             <>
               <OutcomeLine outcome={set.note ? { text: set.note, failed: true } : null} />
+              {isOldText && <ToneLine tone="plain">{POSTS.oldText}</ToneLine>}
               <Check checked={form.agreed} onChange={(agreed) => changeForm({ agreed })}>
                 {earlier.length > 0 ? PUBLISH.agreeAgain(which + earlier.join(', ')) : PUBLISH.agree}
               </Check>

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { REASON_LABELS } from '#channel/publish/rules/ko-jobs.ts';
+import { namesOldNumber } from '#exports/library/old-numbers.ts';
 import type { LibraryItem, SeenMark } from '#exports/library/requests.ts';
 import type { PublishRequest } from '#shared/social.ts';
 import { inbox } from '#ui/features/inbox/inbox-store.ts';
@@ -100,4 +101,28 @@ test('the bell forgets a post that failed once its repeat has gone out', async (
   expect(failures()).toBe(before + 1);
   await retryResults(publishing.get().set!.results!);
   expect(failures()).toBe(before);
+});
+
+test('a price that only an earlier film of the clip said is known before its new film is posted', async () => {
+  const filmOf = (version: number, text: string) =>
+    ({
+      id: text,
+      fileState: 'ok',
+      path: `/${version}.mp4`,
+      title: '',
+      group: 'c',
+      version,
+      text,
+      marks: [],
+    }) as never as LibraryItem;
+  const [earlier, film] = [filmOf(1, '딸기라떼 4,500원'), filmOf(2, '딸기라떼 5,000원')];
+  const none = async () => ({ ok: false });
+  const list = async () => ({ ok: true, items: [film, earlier] });
+  const social = { jobs: none, ledger: none, seen: none };
+  vi.stubGlobal('qxDesktop', { shorts: { social, library: { list } } });
+  await publishFromLibrary([film]);
+  await refreshSeen();
+  const old = publishing.get().set!.oldNumbers['/2.mp4']!;
+  const isOld = (description: string) => namesOldNumber({ title: '새 메뉴', description }, old);
+  expect([isOld('딸기라떼가 4500원!'), isOld('딸기라떼가 5000원!')]).toEqual([true, false]);
 });

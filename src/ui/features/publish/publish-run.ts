@@ -10,6 +10,7 @@ import {
   resultReason,
 } from '#channel/publish/rules/publish-results.ts';
 import { countedMarks } from '#channel/publish/rules/publish-seen.ts';
+import { oldNumbersOf } from '#exports/library/old-numbers.ts';
 import type { LibraryItem, SeenMark } from '#exports/library/requests.ts';
 import { type PublishAnswer, SCHEDULE_LEAD_MS } from '#shared/social.ts';
 import { hasSignInEnded } from '#ui/account/auth-store.ts';
@@ -37,19 +38,23 @@ async function readMarks(rows: readonly LibraryItem[]) {
   const sure = isOffline ? [] : jobs.filter(({ id }) => !ledger.unsure.includes(id));
   const films = await library.list().catch(() => null);
   const marks: Record<string, SeenMark[]> = {};
+  const oldNumbers: Record<string, string[]> = {};
   let areMarksBroken = false;
   for (let from = 0; from < rows.length; from += SEEN_FILES) {
     const some = rows.slice(from, from + SEEN_FILES);
     const seen = await social.seen({ filePaths: some.map(({ path }) => path) }).catch(() => null);
     areMarksBroken ||= !seen?.ok;
-    for (const { id, group, path } of some) {
+    for (const row of some) {
+      const { id, group, path, version } = row;
       // A new export of a clip is another file, but the same video to viewers.
       const versions = films?.ok ? films.items.filter((film) => film.group === group && film.id !== id) : [];
       const own = (seen?.ok && seen.marks[path]) || [];
       marks[path] = countedMarks([...versions.flatMap((film) => film.marks), ...own], sure);
+      const earlier = versions.filter((film) => film.version < version);
+      oldNumbers[path] = oldNumbersOf(row, earlier);
     }
   }
-  return { marks, areMarksBroken };
+  return { marks, areMarksBroken, oldNumbers };
 }
 
 const mayBePosted = (result: PublishResult) => hasSucceeded(result) || resultReason(result) === 'maybe';
@@ -64,7 +69,7 @@ export async function refreshSeen(): Promise<void> {
   if (!asked) return;
   const number = ++markReads;
   publishing.set({ isReadingMarks: true });
-  const { marks, areMarksBroken } = await readMarks(asked.items.map(({ row }) => row));
+  const { marks, areMarksBroken, oldNumbers } = await readMarks(asked.items.map(({ row }) => row));
   if (number !== markReads) return;
   const { set } = publishing.get();
   if (set?.id === asked.id) {
@@ -78,6 +83,7 @@ export async function refreshSeen(): Promise<void> {
       marks,
       sent,
       areMarksBroken,
+      oldNumbers,
       chosen,
       form: news.length > 0 ? { ...set.form, agreed: false } : set.form,
     });

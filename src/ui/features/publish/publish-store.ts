@@ -35,6 +35,8 @@ export interface PublishSet {
   /** Earlier posts by file path, including other versions of the clip; null until they are loaded. */
   marks: Readonly<Record<string, SeenMark[]>> | null;
   areMarksBroken: boolean;
+  /** By file path, the numbers that only earlier films of the clip say. */
+  oldNumbers: Readonly<Record<string, string[]>>;
   /** What was or may have been posted before sending ended early. The next press sends only the rest. */
   sent: readonly PublishResult[];
   /** The end screen is shown when this is set. */

@@ -70,7 +70,7 @@ export function JobRow({ job, isEarlier, ledger, now, drag, onMove }: JobRowProp
   const off = working !== null && reasonText('busy');
   const sendOff = (useSendGuard() && POSTS.sendingOther) || off;
   const isOld = isEarlier ? retry || job.status !== 'failed' : saysOldNumber(job, ledger, now);
-  const warning = isOld && (isEarlier ? POSTS.earlierFilm : CALENDAR_COPY.oldText);
+  const warning = isOld && (isEarlier ? POSTS.earlierFilm : POSTS.oldText);
   const instead = retried ?? (byHand && 'hand');
   const moveBy = (days: number) => onMove(localDay(addDays(new Date(jobTime(job)), days)));
   // Stays open when the post's time comes, so that nothing typed is lost.

@@ -28,7 +28,6 @@ export const CALENDAR_COPY = {
     unsure: '다시 보냈어요. 플랫폼에서 확인해 주세요',
     hand: '직접 올리기로 했어요',
   },
-  oldText: '글에 고치기 전 숫자가 있어요',
   noFile: '파일이 없어서 다시 올릴 수 없어요',
   stale: '서버에 닿지 않아 마지막으로 읽은 예약을 보여 드려요. 인터넷 연결을 확인해 주세요',
 } as const;
