@@ -31,6 +31,7 @@ export const MAKE_TEXTS = {
   older: '만든 뒤에 클립을 고쳤어요',
   postOlder: '예약에는 고치기 전 영상이 있어요',
   failed: '영상을 만들지 못했어요',
+  previewDone: '미리보기를 다 만들었어요',
   previewFailed: '미리보기를 만들지 못했어요',
   cutOff: '앱이 꺼져서 만들던 영상을 다 만들지 못했어요',
   unknownFailure: '까닭을 알 수 없어요. 다시 해 주세요',

@@ -15,6 +15,7 @@ import type { BatchWishes } from '#ui/places/steps.ts';
 import { MAKE_TEXTS, OFF_TEXTS } from '../controls/ko-editor.ts';
 import { duringWork } from '../project/activity.ts';
 import type { Editor } from '../project/editor-store.ts';
+import { notePress } from '../project/note-press.ts';
 import type { FilmTiming } from '../timing/timing.ts';
 import { type BakeBridge, createBake, libraryRecord } from './bake.ts';
 import { createFilmPlaces, type ExportOptions } from './film-places.ts';
@@ -69,7 +70,8 @@ interface MakeState {
   isMoving: boolean;
   /** Name of the folder in which the next export is saved without a dialog. */
   quickFolder: string | null;
-  preview: (OfClip & { url: string; warnings?: readonly string[] }) | null;
+  /** `opens`: the user has done nothing else since he pressed for it. */
+  preview: (OfClip & { url: string; warnings?: readonly string[]; opens: boolean }) | null;
 }
 
 type MakeBridge = Pick<
@@ -309,10 +311,13 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
       if (!of || !bridge() || store.get().running) return;
       const isDeclined = timing.pendingFor(of.projectId, of.clipId) && !(await timing.confirm());
       if (isDeclined || store.get().running) return;
+      const isAwaited = notePress();
       const answer = await render('preview', of, seen, (shorts, payload) =>
         shorts.renderPreview({ ...payload, previewMode: 'full' }),
       );
-      if (answer) store.set({ preview: { ...of, url: answer.previewUrl, warnings: answer.warnings } });
+      if (!answer) return;
+      const { previewUrl: url, warnings } = answer;
+      store.set({ preview: { ...of, url, warnings, opens: isAwaited() } });
     },
 
     readyPayload(signal, wishes) {

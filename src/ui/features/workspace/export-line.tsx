@@ -33,7 +33,7 @@ export function ExportLine() {
     of.projectId === projectId && of.clipId === clipId;
   const named = (of: { projectId: string; clipId: string; title: string }, text: string) =>
     isOpen(of) ? text : MAKE_TEXTS.ofClip(of.title, text);
-  const film = preview ?? (plays ? finished : null);
+  const film = plays || preview?.opens ? (preview ?? finished) : null;
 
   const line = () => {
     if (running) {
@@ -78,6 +78,18 @@ export function ExportLine() {
             {failure.detail}
           </span>
           {isOpen(failure) && <Button onClick={() => void again()}>{MAKE_TEXTS.retry}</Button>}
+          <IconButton icon={<X size={15} />} label={MAKE_TEXTS.close} onClick={makeJobs.dismiss} />
+        </>
+      );
+    }
+    if (preview && !preview.opens) {
+      return (
+        <>
+          <Check size={16} className={styles.done} />
+          <span>{named(preview, MAKE_TEXTS.previewDone)}</span>
+          <Button kind="quiet" onClick={() => setPlays(true)}>
+            {MAKE_TEXTS.play}
+          </Button>
           <IconButton icon={<X size={15} />} label={MAKE_TEXTS.close} onClick={makeJobs.dismiss} />
         </>
       );
@@ -133,7 +145,10 @@ export function ExportLine() {
         <FilmDialog
           {...film}
           note={warned(film.warnings)}
-          onClose={() => (preview ? makeJobs.dismiss() : setPlays(false))}
+          onClose={() => {
+            setPlays(false);
+            if (preview) makeJobs.dismiss();
+          }}
         />
       )}
     </div>
