@@ -8,6 +8,7 @@ import { LookGrid } from '#ui/editor/looks/look-grid.tsx';
 import { LookRow } from '#ui/editor/looks/look-row.tsx';
 import { TemplatePicture } from '#ui/editor/looks/template-picture.tsx';
 import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
+import { keepableLook } from '#ui/features/kept-look/kept-look.ts';
 import { Segmented } from '#ui/kit/controls/fields.tsx';
 import { PanelSection } from '#ui/kit/controls/panel.tsx';
 import { applyTemplateById } from './apply-template.ts';
@@ -74,7 +75,11 @@ export function TemplatePanel() {
       </div>
       {canRead && (
         <PanelSection title={READER.title}>
-          <ReaderView place={`clip:${clipId}`} onTemplate={({ id }) => applyTemplateById(id, { allClips })} />
+          <ReaderView
+            place={`clip:${clipId}`}
+            look={keepableLook(design)}
+            onTemplate={({ id }) => applyTemplateById(id, { allClips })}
+          />
         </PanelSection>
       )}
     </>

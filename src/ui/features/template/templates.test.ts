@@ -98,7 +98,7 @@ test('what is read waits for the screen that asked, unless another one is entere
       async (): Promise<ReferenceAnswer> => ({ ok: true, template, notes: [], preview: '' }),
     );
     const leave = reader.enter('asker', asker);
-    const running = Promise.all([reader.start(read), reader.start(read)]);
+    const running = Promise.all([reader.start(read, '', 'look'), reader.start(read)]);
     leave();
     reader.enter('other', other);
     await running;
@@ -106,7 +106,7 @@ test('what is read waits for the screen that asked, unless another one is entere
   };
   await readWhileAway();
   reader.enter('asker', asker);
-  expect([asker.mock.calls, reader.phase().kind]).toEqual([[[template]], 'done']);
+  expect([asker.mock.calls, reader.phase().kind]).toEqual([[[template, 'look']], 'done']);
   await readWhileAway();
   reader.enter('third', other);
   reader.enter('asker', asker);

@@ -20,15 +20,15 @@ export function createTemplateLinkReader() {
     link: '',
     linkOwner: '',
   });
-  let undelivered: Template | null = null;
-  let take: ((template: Template) => void) | null = null;
+  let undelivered: { template: Template; before: unknown } | null = null;
+  let take: ((template: Template, before: unknown) => void) | null = null;
   const reading = () => store.get().phase.kind === 'reading';
 
   function deliver(): void {
-    const [template, { entered, owner }] = [undelivered, store.get()];
-    if (!template || !take || entered !== owner) return;
+    const [arrived, { entered, owner }] = [undelivered, store.get()];
+    if (!arrived || !take || entered !== owner) return;
     undelivered = null;
-    take(template);
+    take(arrived.template, arrived.before);
   }
 
   function begin(phase: LinkReaderPhase): void {
@@ -43,14 +43,15 @@ export function createTemplateLinkReader() {
     link: () => (store.get().linkOwner === store.get().entered ? store.get().link : ''),
     setLink: (link: string) => store.set({ link, linkOwner: store.get().entered }),
 
-    async start(read: () => Promise<ReferenceAnswer>, preview?: string): Promise<void> {
+    /** `before` comes back with the template: what the user saw when he asked for it. */
+    async start(read: () => Promise<ReferenceAnswer>, preview?: string, before?: unknown): Promise<void> {
       if (reading()) return;
       begin({ kind: 'reading', preview });
       const answer = await read().catch(() => null);
       if (!answer?.ok)
         return store.set({ phase: { kind: 'failed', reason: answer?.reason ?? 'unavailable' } });
       const { template, notes } = answer;
-      undelivered = template;
+      undelivered = { template, before };
       store.set({ phase: { kind: 'done', preview: answer.preview, notes, template } });
       deliver();
     },
@@ -60,7 +61,7 @@ export function createTemplateLinkReader() {
     },
 
     /** `receive` gets a template that was read for this key, once. Returns the function that unregisters it. */
-    enter(key: string, receive: (template: Template) => void): () => void {
+    enter(key: string, receive: (template: Template, before: unknown) => void): () => void {
       const { owner, linkOwner } = store.get();
       take = receive;
       store.set({ entered: key });

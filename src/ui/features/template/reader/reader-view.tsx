@@ -1,5 +1,6 @@
 import { Images, Link } from 'lucide-react';
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { same } from '#shared/project/checks/fields.ts';
 import type { Template } from '#shared/project/looks/templates.ts';
 import { dataUrlOf, isReferenceImages, MAX_REFERENCE_IMAGES } from '#templates/reference/reference-images.ts';
 import type { ReferenceAnswer, ReferenceRequest } from '#templates/requests.ts';
@@ -42,13 +43,21 @@ interface ReaderViewProps {
   /** Identifies the screen or clip that receives the template. */
   place: string;
   takesPictures?: boolean;
+  /** The look that the template would replace. If the user has changed it meanwhile, the template is only stored. */
+  look?: unknown;
   onTemplate(template: Template): void;
 }
 
-export function ReaderView({ place, takesPictures, onTemplate }: ReaderViewProps) {
-  const latest = useRef(onTemplate);
-  latest.current = onTemplate;
-  useEffect(() => reader.enter(place, (template) => latest.current(template)), [place]);
+export function ReaderView({ place, takesPictures, look, onTemplate }: ReaderViewProps) {
+  const latest = useRef({ look, onTemplate });
+  latest.current = { look, onTemplate };
+  useEffect(
+    () =>
+      reader.enter(place, (template, before) => {
+        if (same(before, latest.current.look)) latest.current.onTemplate(template);
+      }),
+    [place],
+  );
   const link = useSyncExternalStore(reader.subscribe, reader.link);
   const isReading = useSyncExternalStore(reader.subscribe, reader.reading);
   const box = useRef<HTMLDivElement>(null);
@@ -56,7 +65,8 @@ export function ReaderView({ place, takesPictures, onTemplate }: ReaderViewProps
   useEffect(() => {
     if (box.current!.matches(':focus-within')) box.current!.scrollIntoView({ block: 'nearest' });
   }, [isReading]);
-  const readLink = () => link.trim() && reader.start(() => read({ kind: 'youtube', url: link }));
+  const readLink = () =>
+    link.trim() && reader.start(() => read({ kind: 'youtube', url: link }), undefined, look);
   return (
     <div ref={box} className={styles.reader}>
       <div className={styles.line}>
