@@ -56,9 +56,9 @@ export const intake = createIntake({
   onProject: (project) => void openNew(project),
 });
 
-let wasBusy = false;
+let knownStart: number | null = null;
 intake.subscribe(() => {
-  const isBusy = intake.get().busy !== false;
-  if (isBusy && !wasBusy) givenOn = placeNow().screen;
-  wasBusy = isBusy;
+  const { startedAt } = intake.get();
+  if (startedAt !== null && startedAt !== knownStart) givenOn = placeNow().screen;
+  knownStart = startedAt;
 });

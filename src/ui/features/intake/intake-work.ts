@@ -92,16 +92,21 @@ export function createIntakeWork(options: IntakeOptions) {
     quality: '720p',
   });
   let isStopped = false;
+  /** The latest run. What an earlier one still receives is ignored. */
+  let latest: object | null = null;
 
-  const isFree = () => !store.get().busy && !isAppBusy();
+  /** Checking a link only reads, so whatever the user begins meanwhile takes its place. */
+  const isFree = () => (!store.get().busy || store.get().busy === 'link') && !isAppBusy();
   const createdAt = () => new Date(now()).toISOString();
 
   const during = async (
     busy: Exclude<IntakeState['busy'], false>,
-    work: (own: IntakeBridge) => Promise<void>,
+    work: (own: IntakeBridge, isLatest: () => boolean) => Promise<void>,
   ): Promise<void> => {
     if (!isFree()) return;
     const own = bridge();
+    const run = {};
+    latest = run;
     isStopped = false;
     store.set({ ...CLEARED, busy, startedAt: now() });
     const pace = createPace(now);
@@ -114,11 +119,11 @@ export function createIntakeWork(options: IntakeOptions) {
       store.set({ conversion: step, endsAt: step.ratio === null ? null : pace({ done: step.ratio, of: 1 }) });
     });
     try {
-      await work(own);
+      await work(own, () => latest === run);
     } finally {
       unsubscribe();
       endConversion?.();
-      store.set(AT_REST);
+      if (latest === run) store.set(AT_REST);
     }
   };
 
@@ -141,6 +146,12 @@ export function createIntakeWork(options: IntakeOptions) {
     during,
     finish,
     isStopped: () => isStopped,
+    /** Ends the check of a link that the user has changed. */
+    dropCheck() {
+      if (store.get().busy !== 'link') return;
+      latest = null;
+      store.set(AT_REST);
+    },
     stop() {
       isStopped = true;
     },

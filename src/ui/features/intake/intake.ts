@@ -28,7 +28,10 @@ export function createIntake(options: IntakeOptions) {
       store.set({ takesLinks: answer?.ok === false && answer.reason === 'invalid-url' });
     },
 
-    setLink: (link: string) => store.set({ link, ...CLEARED }),
+    setLink(link: string): void {
+      work.dropCheck();
+      store.set({ link, ...CLEARED });
+    },
     setSection: (section: TranscribeSection | null) => store.set({ section }),
     setQuality: (quality: Quality) => store.set({ quality }),
     hushOthers: () => store.set({ others: 0 }),

@@ -129,8 +129,9 @@ export function createLinkActions(work: IntakeWork, options: IntakeOptions) {
     if (!isYouTubeVideoLink(url)) return;
     let goesOn = false;
     let suspected: FailCode | undefined;
-    await during('link', async ({ shorts, church }) => {
+    await during('link', async ({ shorts, church }, isLatest) => {
       const peek = await shorts.peekYouTube({ url }).catch(() => null);
+      if (!isLatest()) return;
       // A church service that was already downloaded still needs its sermon found.
       if (peek?.ok && (!peek.cached || church) && peek.title) showCard(url, peek);
       else if (peek && !peek.ok && peek.code && HOPELESS.includes(peek.code))
