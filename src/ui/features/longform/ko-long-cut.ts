@@ -40,6 +40,7 @@ export const LONG = {
   },
   leave: '홈으로 나가도 계속해요.',
   skip: 'AI 없이 다듬기',
+  stop: '그만두기',
 } as const;
 
 export const PLAN_NOTES = {

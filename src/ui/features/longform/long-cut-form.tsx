@@ -130,7 +130,12 @@ export function LongCutProgress({ project, long }: LongCutProps) {
       {isPlanning && (
         <>
           <p className="figures">{clockText(Math.max(0, now - startedAt) / 1000)}</p>
-          <Button onClick={long.skipPlan}>{LONG.skip}</Button>
+          <div className={styles.ways}>
+            <Button onClick={long.skipPlan}>{LONG.skip}</Button>
+            <Button kind="quiet" onClick={long.stop}>
+              {LONG.stop}
+            </Button>
+          </div>
         </>
       )}
     </section>

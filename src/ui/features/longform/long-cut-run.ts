@@ -135,6 +135,7 @@ export async function askLongformPlan(
     skipping: new AbortController(),
   };
   runs.set({ [id]: run });
+  const isWanted = () => runs.get()[id]?.skipping === run.skipping;
   try {
     const { signal } = run.skipping;
     const skipped = new Promise<Project>((done) => signal.addEventListener('abort', () => done(shown)));
@@ -144,6 +145,7 @@ export async function askLongformPlan(
       wish && !signal.aborted
         ? await askPlan(project, wish, held)
         : { plan: null, answer: null, note: wish ? PLAN_NOTES.cancelled : undefined };
+    if (!isWanted()) return void giveBack(answer);
     runs.set({ [id]: { ...run, stage: 'listening', plan } });
     await pauses.wordsPlaced();
     runs.set({ [id]: { ...run, stage: 'ready', plan } });
@@ -160,7 +162,8 @@ export async function askLongformPlan(
     if (isKept) void allSaved().then(() => noteSaved(answer));
     else void giveBack(answer);
   } finally {
-    runs.set({ [id]: undefined });
+    // After a stop, another long cut may already be coming.
+    if (isWanted()) runs.set({ [id]: undefined });
   }
 }
 
@@ -171,6 +174,12 @@ export function skipPlan(projectId: string): void {
 }
 
 const readSupported = () => qxDesktop!.shorts.longform.supported();
+
+/** Makes no long cut. What the server has planned comes with the next press for the same. */
+export function stopLongCut(projectId: string): void {
+  skipPlan(projectId);
+  runs.set({ [projectId]: undefined });
+}
 
 export type LongCut = ReturnType<typeof useLongCut>;
 
@@ -215,5 +224,6 @@ export function useLongCut(project: Project, onClips: OnClips) {
     },
     start: () => askLongformPlan(project, { settings, title: longTitleOf(project) }, usesAi ? wish : null),
     skipPlan: () => skipPlan(id),
+    stop: () => stopLongCut(id),
   };
 }
