@@ -39,8 +39,12 @@ export async function fillStockSpots(): Promise<void> {
   const answer = await gatherBroll(stock, spots, stockStatus.get().sources, { kinds, onStep });
   filling.set({ run: null });
 
-  if (!answer.ok) return editor.say(FILL.failed, { tone: 'fail' });
-  if (answer.got.length === 0) return editor.say(FILL.none);
+  /** In another project, nobody would know which clip is meant. */
+  const tell: typeof editor.say = (...told) => {
+    if (editor.get().project.id === project.id) editor.say(...told);
+  };
+  if (!answer.ok) return tell(FILL.failed, { tone: 'fail' });
+  if (answer.got.length === 0) return tell(FILL.none);
   const found = answer.got.map(({ spot, asset }) => spotLayer(spot, asset, clip));
   let count = 0;
   const placed = await changeProject(project.id, ({ clips }) => {
@@ -50,6 +54,6 @@ export async function fillStockSpots(): Promise<void> {
     count = layers.length;
     return count > 0 ? layers.map((layer) => ({ type: 'add-layer', clipId: clip.id, layer })) : null;
   });
-  if (placed === 'placed') editor.say(FILL.done(count), { undo: editor.get().project.id === project.id });
-  else editor.say(FILL.changed);
+  if (placed === 'placed') tell(FILL.done(count), { undo: true });
+  else tell(FILL.changed);
 }
