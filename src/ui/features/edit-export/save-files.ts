@@ -4,7 +4,7 @@ import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { makeJobs } from '#ui/editor/controls/workspace-actions.ts';
 import { showOutput } from '#ui/editor/films/show-output.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { errorText, rejectionText } from '#ui/kit/words/ko-reasons.ts';
+import { errorText, reasonText, rejectionText } from '#ui/kit/words/ko-reasons.ts';
 import type { BatchWishes } from '#ui/places/steps.ts';
 import { SAVE_FILE_TEXTS as TEXTS } from './ko-edit-export.ts';
 
@@ -18,7 +18,7 @@ export async function saveOpenClip(
   save: (payload: RenderPayload) => Promise<void>,
   { signal, ...wishes }: Pick<BatchWishes, 'signal' | 'wordsOnly'> = {},
 ): Promise<void> {
-  if (isSaving) return;
+  if (isSaving) return editor.say(reasonText('busy'));
   isSaving = true;
   try {
     const payload = await makeJobs

@@ -29,6 +29,7 @@ import { Button } from '#ui/kit/controls/button.tsx';
 import { Segmented, Select } from '#ui/kit/controls/fields.tsx';
 import { useAnswer } from '#ui/kit/controls/form.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { askPlan, askQuestions, pickAnswer, shownQuestions, whyNoPlan } from '../flow/ask-plan.ts';
 import { changeInput, page, wholeInput } from '../flow/page-state.ts';
 import { runs } from '../flow/run-state.ts';
@@ -113,6 +114,7 @@ export function SettingsSection({ whyOff }: { whyOff: string | false }) {
   const hasNextStep = useStore(runs, ({ paused, feels }) => paused?.hasRecord === true || feels !== null);
   const { template, seconds, asking, script, lostPlans } = state;
   const why = whyOff || whyNoPlan(state, isRunning);
+  const whyNot = (own: typeof asking) => why || (asking && asking !== own && reasonText('busy'));
   const helpful = missingNeeds(template, wholeInput(state), 'helpful');
   const questions = shownQuestions(state);
   const ref = useScrollTo(state.questions.length, 'nearest');
@@ -147,7 +149,7 @@ export function SettingsSection({ whyOff }: { whyOff: string | false }) {
             size="large"
             icon={<MessageCircleQuestionMark size={16} />}
             title={SETTINGS.askHelp}
-            off={why}
+            off={whyNot('questions')}
             busy={asking === 'questions'}
             onClick={askQuestions}
           >
@@ -158,7 +160,7 @@ export function SettingsSection({ whyOff }: { whyOff: string | false }) {
           kind={script || hasNextStep ? 'plain' : 'main'}
           size="large"
           icon={<PenLine size={16} />}
-          off={why}
+          off={whyNot('plan')}
           busy={asking === 'plan'}
           onClick={askPlan}
         >
