@@ -56,7 +56,6 @@ export const MAKE = {
   now: '바로 시작',
   aiTime: '1분쯤 걸려요',
   longTime: '몇 초면 돼요',
-  bakeTime: (seconds: number) => `저장은 ${Math.max(1, Math.round(seconds / 60))}분쯤`,
 } as const;
 
 export const ASK = {

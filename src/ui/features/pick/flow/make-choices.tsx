@@ -11,27 +11,20 @@ const ICONS: Record<Howto, LucideIcon> = {
   whole: Film,
   hand: Scissors,
 };
-/** Seconds needed to export one second of video with the fast setting. */
-const FAST_BAKE_SHARE = 0.5;
-
-/** Estimates how long a method takes to produce a draft. */
-function makeChoiceTimes(estimatedSeconds: number, kind: Howto, { longUsesAi = false } = {}): string {
+/** How long a method takes to produce a draft. */
+function makeChoiceTime(kind: Howto, longUsesAi: boolean): string {
   if (kind === 'ai' || (kind === 'long' && longUsesAi)) return MAKE.aiTime;
-  if (kind === 'long') return MAKE.longTime;
-  return kind === 'whole' && estimatedSeconds > 0
-    ? `${MAKE.now} · ${MAKE.bakeTime(estimatedSeconds * FAST_BAKE_SHARE)}`
-    : MAKE.now;
+  return kind === 'long' ? MAKE.longTime : MAKE.now;
 }
 
 interface MakeChoicesProps {
   ways: readonly Howto[];
   way: Howto;
-  seconds: number;
   longUsesAi: boolean;
   onChange: (way: Howto) => void;
 }
 
-export function MakeChoices({ ways, way, seconds, longUsesAi, onChange }: MakeChoicesProps) {
+export function MakeChoices({ ways, way, longUsesAi, onChange }: MakeChoicesProps) {
   const [last] = useState(() => readChoices().howto);
   return (
     <ul className={styles.ways} aria-label={MAKE.title}>
@@ -48,7 +41,7 @@ export function MakeChoices({ ways, way, seconds, longUsesAi, onChange }: MakeCh
               <Icon size={18} />
               <strong>{MAKE.ways[one].name}</strong>
               {one === last && <Chip>{MAKE.last}</Chip>}
-              <small>{makeChoiceTimes(seconds, one, { longUsesAi })}</small>
+              <small>{makeChoiceTime(one, longUsesAi)}</small>
             </button>
           </li>
         );

@@ -1,6 +1,6 @@
 import { Sparkles } from 'lucide-react';
 import { type ReactNode, useEffect, useMemo } from 'react';
-import { sentencesIn, storedSession, wholeRange } from '#editing/proposals/asking/ask.ts';
+import { sentencesIn, storedSession } from '#editing/proposals/asking/ask.ts';
 import { isTextSession } from '#editing/proposals/text-session.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { clockText } from '#shared/time-text.ts';
@@ -131,7 +131,6 @@ export function RecommendFlow(props: RecommendFlowProps) {
 
   const [way, told] = [flow.view, toldOf(flow)];
   const ask = flow.draft ?? firstAsk(project, session);
-  const whole = wholeRange(project);
   const STARTS: Record<Howto, () => unknown> = {
     ai() {
       rememberAsk(project, ask);
@@ -155,7 +154,6 @@ export function RecommendFlow(props: RecommendFlowProps) {
       <MakeChoices
         ways={hasServer ? ['ai', 'long', 'whole', 'hand'] : ['long', 'whole', 'hand']}
         way={way}
-        seconds={whole.to - whole.from}
         longUsesAi={long.usesAi}
         onChange={leadTo}
       />
