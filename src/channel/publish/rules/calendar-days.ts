@@ -25,7 +25,11 @@ export function clockText(time: string | null | undefined): string {
 /** A date in the form of a date and time field. */
 export const fieldTime = (date: Date) => `${localDay(date)}T${clockText(date.toISOString())}`;
 
-export const dayText = (date: Date) => `${date.getMonth() + 1}월 ${date.getDate()}일`;
+/** Names the year, too, unless it is this one: a post that is a year away would look like one of today. */
+export function dayText(date: Date): string {
+  const [year, day] = [date.getFullYear(), `${date.getMonth() + 1}월 ${date.getDate()}일`];
+  return year === new Date().getFullYear() ? day : `${year}년 ${day}`;
+}
 export const scheduleText = (time: string) => `${dayText(new Date(time))} ${clockText(time)}`;
 
 export const isAhead = (time: string | null | undefined, now: number, by = 0) =>

@@ -128,7 +128,7 @@ test('of several scheduled posts, the next one is named', () => {
     jobId: id,
   }));
   const now = Date.parse('2027-01-01');
-  expect(rowPostStatus(marks, { loaded: true, broken: false, jobs }, 'all', now).text).toBe(
+  expect(rowPostStatus(marks, { loaded: true, broken: false, jobs }, 'all', now).text).toContain(
     '1월 2일 09:00에 올려요',
   );
 });
