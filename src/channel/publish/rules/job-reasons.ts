@@ -2,7 +2,7 @@
 import type { SocialPlatform } from '#shared/limits.ts';
 import { maybePostedJob, type SocialJob } from '#shared/social.ts';
 import type { LedgerView } from '../requests.ts';
-import { clockText, isAhead, scheduleText } from './calendar-days.ts';
+import { isAhead, scheduleText } from './calendar-days.ts';
 import { JOB_LABELS, REASON_LABELS } from './ko-jobs.ts';
 
 export type JobReason = keyof typeof REASON_LABELS;
@@ -72,7 +72,8 @@ function jobBadge(job: SocialJob, now: number): { reason: JobReason; label: stri
   if (reason !== 'quota') return reason && { reason, label: JOB_LABELS.retrying };
   // The post is scheduled for later anyway, so the quota doesn't matter yet.
   if (isAhead(job.scheduledAt, now)) return null;
-  return { reason, label: [JOB_LABELS.quota, clockText(job.nextRunAt)].filter(Boolean).join(' · ') };
+  const next = isAhead(job.nextRunAt, now) && scheduleText(job.nextRunAt!);
+  return { reason, label: [JOB_LABELS.quota, next].filter(Boolean).join(' · ') };
 }
 
 export function jobLabel(job: SocialJob, now: number): string {
