@@ -35,12 +35,14 @@ test.each([
   vi.stubGlobal('qxDesktop', { shorts: { social: { jobs, ledger: async () => ({ ok: false }) } } });
   await refreshPosts();
   expect(inbox.get().notices).toEqual([]);
-  await vi.advanceTimersByTimeAsync(3 * 86_400_000);
+  // Timers stand still while the computer sleeps.
+  vi.setSystemTime(Date.parse(post.scheduledAt!));
+  await vi.advanceTimersByTimeAsync(5 * 60_000);
   expect(inbox.get().notices).toMatchObject([
     { id: 'upload-done:job', kind: 'upload-done', read: undefined },
   ]);
-  // One check per day, one at the due time, and none afterwards.
-  expect(jobs.mock.calls.length).toBeLessThan(6);
+  await vi.advanceTimersByTimeAsync(86_400_000);
+  expect(jobs).toHaveBeenCalledTimes(2);
 });
 
 test('the inbox follows a scheduled post that is moved, and forgets one that is withdrawn', async () => {

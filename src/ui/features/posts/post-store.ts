@@ -11,8 +11,6 @@ import { CANCEL } from './ko-posts.ts';
 import { noticePosts } from './post-notices.ts';
 
 const POLL_MS = { busy: 2500, resting: 60_000 };
-/** Limits a single wait, because timers can't run for weeks. */
-const LONGEST_WAIT_MS = 86_400_000;
 const NO_LEDGER: LedgerView = { entries: [], unsure: [] };
 const UNREAD = {
   loaded: false,
@@ -32,23 +30,30 @@ export const useSendGuard = () => useStore(sendGuard, ({ isTaken }) => isTaken);
 let reads = 0;
 let reading: Promise<void> = Promise.resolve();
 
-let watcher: ReturnType<typeof setTimeout> | undefined;
+let watcher: ReturnType<typeof setInterval> | undefined;
 
-/** Checks again when a post is due, because the inbox reports the outcome even when no such screen is open. */
+/**
+ * Checks again when a post is due, because the inbox reports the outcome even when no such screen is open. The clock is read
+ * again and again, since timers stand still while the computer sleeps and can't run for weeks.
+ */
 function lookAgainWhenDue(jobs: readonly SocialJob[], now: number): void {
-  clearTimeout(watcher);
+  clearInterval(watcher);
   const open = jobs.filter((job) => ['busy', 'wait'].includes(jobTone({ job }, now)));
   if (open.length === 0) return;
-  const msUntil = (time: string | null | undefined) => Date.parse(time ?? '') - now || 0;
-  const waits = open.map((job) => Math.max(0, msUntil(job.scheduledAt), msUntil(job.nextRunAt)));
-  watcher = setTimeout(refreshPosts, Math.min(LONGEST_WAIT_MS, ...waits) + POLL_MS.resting);
+  const timeOf = (time: string | null | undefined) => Date.parse(time ?? '') || 0;
+  const dueAt = Math.min(...open.map((job) => Math.max(timeOf(job.scheduledAt), timeOf(job.nextRunAt))));
+  watcher = setInterval(() => {
+    if (Date.now() < dueAt) return;
+    clearInterval(watcher);
+    void refreshPosts();
+  }, POLL_MS.resting);
 }
 
 let user: string | null | undefined;
 onUserChange(({ email }) => {
   if (user !== undefined && user !== email) {
     reads += 1;
-    clearTimeout(watcher);
+    clearInterval(watcher);
     posts.set(UNREAD);
   }
   user = email;
