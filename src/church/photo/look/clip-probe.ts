@@ -5,8 +5,10 @@ import { asRecord } from '#shared/record.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import { type PhotoTools, timeoutFor } from '../tools.ts';
 import { Refused } from './item.ts';
-import { takenAtOfCreation } from './taken.ts';
+import { takenAtOfCreation, takenAtThere } from './taken.ts';
 
+/** Names the time zone of the place, too. Photos from abroad have the time of their place, so clips must have it as well. */
+const APPLE_TIME = 'com.apple.quicktime.creationdate';
 const VIDEO_FORMATS = /(^|,)(mov|mp4|matroska|webm)(,|$)/;
 const ENTRIES = [
   'stream=codec_type,codec_name,width,height,pix_fmt,color_space,color_transfer,color_range,sample_aspect_ratio,field_order',
@@ -14,7 +16,7 @@ const ENTRIES = [
   'stream_side_data=rotation',
   'stream_disposition=attached_pic',
   'format=duration,format_name',
-  'format_tags=creation_time',
+  `format_tags=creation_time,${APPLE_TIME}`,
 ].join(':');
 
 /** The size is the one at which players show the clip. */
@@ -39,14 +41,16 @@ function videoProbeOf(json: string): ClipProbe {
     ({ codec_type, disposition }) => codec_type === 'video' && !asRecord(disposition)?.attached_pic,
   );
   if (!video || !VIDEO_FORMATS.test(String(format.format_name))) throw new Refused('kind');
-  const [size, duration] = [shownSize(video), Number(format.duration)];
+  const [size, duration, tags] = [shownSize(video), Number(format.duration), asRecord(format.tags)];
   if (!size || !(duration > 0)) throw new Refused('unreadable');
   return {
     ...size,
     duration,
     hasAudio: streams.some(({ codec_type }) => codec_type === 'audio'),
     codec: video.codec_name,
-    takenAt: takenAtOfCreation(asRecord(format.tags)?.creation_time ?? asRecord(video.tags)?.creation_time),
+    takenAt:
+      takenAtThere(tags?.[APPLE_TIME]) ??
+      takenAtOfCreation(tags?.creation_time ?? asRecord(video.tags)?.creation_time),
     colours: pictureColours(video),
     plain: plainPictureFilters(video),
   };

@@ -40,3 +40,6 @@ export function takenAtOfCreation(text: unknown): string | null {
   if (!(time.getFullYear() >= FIRST_CLIP_YEAR)) return null;
   return localTimeText(time).slice(0, 16);
 }
+
+/** The same for a time with its zone, but as the clocks showed it there. */
+export const takenAtThere = (text: unknown) => takenAtOfCreation(text) && textOf(text).slice(0, 16);
