@@ -195,7 +195,9 @@ const calendar: PlaceIcon = (k, cx, cy, main) => {
   k.shape(x0, y0 + 8 * U, leaf, { color: BLACK, tags: blur(10 * U) + org(cx, cy) + popIn(k, 0, 60, '90') });
   k.shape(x0, y0, leaf, { color: WHITE, tags });
   k.shape(x0, y0, roundTop(s, 0.3 * s, 0.2 * s), { color: strongAccent(k), tags });
-  const day = /\d+(?=\s*일)/.exec(main)?.[0] ?? main.replace(TIMES, '').match(/\d+/g)?.at(-1);
+  const numbers = main.replace(TIMES, '').match(/\d+/g);
+  // Many languages write the year last.
+  const day = /\d+(?=\s*일)/.exec(main)?.[0] ?? numbers?.findLast(({ length }) => length !== 4);
   const shown = day?.slice(-2).padStart(2, '0');
   if (shown) glyph(k, cx, y0 + 0.65 * s, shown, 0.48 * s, { color: INK, track: -0.04, delay: 120, tags });
 };
