@@ -42,6 +42,8 @@ export function ProjectList({ list, onOpen, onPick }: ProjectListProps) {
   const tags = useStore(list, (state) => state.tags);
   const [isWhole, setWhole] = useState(false);
   const [tag, setTag] = useState<string | null>(null);
+  // The cards tell how long ago a project was changed.
+  useNow(60_000);
   if (!rows) return <ComingProjects />;
   if (rows.length === 0) return null;
   const known = [...new Set(rows.flatMap(({ id }) => tags[id] ?? []))].sort();
