@@ -157,8 +157,8 @@ test('only stills of the cache are copied, under the numbers of their places', a
   symlinkSync(secret, join(cache, 'link.png'));
   const folders = { defaultDownloadsDir: () => root, getShortsFrameCacheDir: async () => cache };
   const [foreign, path] = [[{ path: secret }, { path: join(cache, 'link.png') }], join(cache, 'a.png')];
-  await saveTemplateShots([...foreign, { path, name: '../a' }, { path }], folders, new Date(0));
-  expect(readdirSync(join(root, 'tessaline-templates-19700101-0000'))).toEqual([
+  await saveTemplateShots([...foreign, { path, name: '../a' }, { path }], folders, new Date(2027, 0));
+  expect(readdirSync(join(root, 'tessaline-templates-20270101-0000'))).toEqual([
     expect.stringMatching(/^03-.*a\.png$/),
     '04-template-4.png',
   ]);
