@@ -140,12 +140,9 @@ test("a template of one's own fits the store and carries nothing of the clip", (
     ...name,
     builtIn: false,
     design: {
-      aspect: '9:16',
       layout: 'blur-background',
       captionStyle: 'outline',
       captionFontPreset: 'pretendard-bold',
-      speed: 1,
-      silenceTrimMode: 'off',
       brand: { name: '가'.repeat(40) },
       outro: { enabled: true, message: '나'.repeat(80) },
       thumbnail: { enabled: true },

@@ -254,6 +254,11 @@ export function templateFromDesign(
 ): Template {
   const look: TemplateDesign = without(design, CLIP_KEYS);
   const { thumbnail, brand, outro, intro, pauseAuto, title } = look;
+  // Where nothing was chosen, the next clip keeps its own frame and pace.
+  const usual = newClipDesign();
+  for (const key of ['aspect', 'speed', 'silenceTrimMode'] as const) {
+    if (look[key] === usual[key]) delete look[key];
+  }
   // Captions that nobody moved take the place that fits the next clip.
   if (areCaptionsHome({ ...look, positionPreset: title?.positionPreset })) delete look.captionOffsetY;
   if (title) look.title = withTitleHome(title, design, { layout: design.layout });
