@@ -1,19 +1,27 @@
 // The look that the user has saved as the default for new clips.
 import type { KeptLook } from '#projects/keep-rules.ts';
 import { cleanDesign } from '#shared/project/checks/design-normalize.ts';
-import { type Template, templateFromDesign } from '#shared/project/looks/templates.ts';
-import type { Design } from '#shared/project/project-types.ts';
+import { type Template, templateFromDesign, without } from '#shared/project/looks/templates.ts';
+import { type Design, TITLE_LINES } from '#shared/project/project-types.ts';
 import type { NewClipStep } from '#ui/places/steps.ts';
 
 const NAMES = { id: 'kept-look', name: '' };
 
-/** Removes the title's words and the picture section chosen for this video. */
+/** What was chosen for this video: the visible section of its picture, and how loud its own sound is. */
+const VIDEO_KEYS = [
+  'videoZoom',
+  'videoAlignX',
+  'videoAlignY',
+  'dualFrame',
+  'sourceVolume',
+  'removeMusic',
+  'musicLevel',
+] as const satisfies (keyof Design)[];
+
+/** Removes the title's words and what was chosen for this video. */
 export function keepableLook(design: Design): KeptLook {
-  const whole = templateFromDesign(design, NAMES, { keepAssets: true }).design;
-  const { title, videoZoom, videoAlignX, videoAlignY, dualFrame, ...look } = whole;
-  if (!title) return look;
-  const { line1, line2, line3, ...titleLook } = title;
-  return { ...look, title: titleLook };
+  const look = without(templateFromDesign(design, NAMES, { keepAssets: true }).design, VIDEO_KEYS);
+  return look.title ? { ...look, title: without(look.title, TITLE_LINES) } : look;
 }
 
 export const designOfKept = (look: KeptLook): Design => cleanDesign(look) ?? {};

@@ -5,7 +5,7 @@ import { MAX_TEMPLATE_NAME } from '#shared/project/looks/template-check.ts';
 import type { Template } from '#shared/project/looks/templates.ts';
 import { LOOK_TEXTS } from '#ui/editor/looks/ko-looks.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { designOfKept } from '#ui/features/kept-look/kept-look.ts';
+import { designOfKept, keepableLook } from '#ui/features/kept-look/kept-look.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { FieldRow, Switch, TextField } from '#ui/kit/controls/fields.tsx';
 import { PanelSection } from '#ui/kit/controls/panel.tsx';
@@ -33,7 +33,7 @@ const PART_ITEMS = Object.entries(PART_NAMES).map(([id, name]) => ({
   group: 'parts',
 }));
 
-const openDesign = () => editor.get().clip!.design;
+const openLook = () => designOfKept(keepableLook(editor.get().clip!.design));
 
 export function OwnTemplates({ activeId, allClips }: { activeId: string | undefined; allClips: boolean }) {
   const { mine, fault, keptLook, defaultId } = useStore(templates, (state) => state);
@@ -42,7 +42,7 @@ export function OwnTemplates({ activeId, allClips }: { activeId: string | undefi
   const list = mine ?? [];
   const onMenuPick = (template: Template, id: string) =>
     id === 'overwrite'
-      ? overwriteTemplate(template, openDesign())
+      ? overwriteTemplate(template, openLook())
       : applyTemplateById(template.id, { allClips, part: id as TemplatePart });
   return (
     <PanelSection
@@ -73,7 +73,7 @@ export function OwnTemplates({ activeId, allClips }: { activeId: string | undefi
           onPick={({ id }) => applyTemplateById(id, { allClips })}
           menuOf={(template) => [
             ...PART_ITEMS,
-            ...templateMenuItems(template, same(template.design, ownDesignOf(openDesign()))),
+            ...templateMenuItems(template, same(template.design, ownDesignOf(openLook()))),
           ]}
           onMenuPick={onMenuPick}
         />
@@ -102,7 +102,7 @@ function SaveForm({ onEnd }: { onEnd(): void }) {
   const { mine, isSaving } = useStore(templates, (state) => state);
   const submit = async (event: FormEvent) => {
     event.preventDefault();
-    if (await saveDesignAsTemplate(openDesign(), name, asDefault)) onEnd();
+    if (await saveDesignAsTemplate(openLook(), name, asDefault)) onEnd();
   };
   return (
     <form className={styles.form} onSubmit={submit}>
