@@ -30,9 +30,20 @@ export function partOf(template: Template, part: TemplatePart, own: Design): Tem
 export const offersDirection = ({ pinnedLayers, design }: Template) =>
   Boolean(pinnedLayers || design.bgm || design.intro || design.outro?.enabled);
 
+/** What a template can bring besides its look. */
+const BESIDES = [
+  'speed',
+  'silenceTrimMode',
+  'pauseAuto',
+  'voiceEnhance',
+  'bgm',
+  'intro',
+  'outro',
+] as const satisfies (keyof Design)[];
+
 export const lookOnly = (template: Template): Template => ({
   ...without(template, ['pinnedLayers']),
-  design: without(template.design, ['bgm', 'intro', 'outro']),
+  design: without(template.design, BESIDES),
 });
 
 /** The files on this computer. Null means that a list couldn't be read; then nothing is left out. */
