@@ -59,14 +59,16 @@ test('the whole clip is turned on, and off to the span before or to one at the p
 });
 
 test('a copy fits into each other clip that is not empty and lacks it', () => {
+  const { x, y } = text;
   const clips = [
     clipOf('a', 10, text),
     clipOf('short', 3.5),
     clipOf('empty', 0),
     clipOf('has', 9, { ...text, id: 'x' }),
+    clipOf('has it elsewhere', 9, { ...text, y: 0.7, found: { at: { x, y: 0.7 }, wanted: { x, y } } }),
   ];
   expect(planSpread(clips, clips[0]!, text)).toEqual({
     targets: [{ clipId: 'short', span: { from: 0.5, to: 3.5 } }],
-    skipped: 2,
+    skipped: 3,
   });
 });

@@ -95,10 +95,14 @@ interface Spread {
   skipped: number;
 }
 
-/** What copies of a layer have in common. Those of a mosaic hide the same place, wherever their clips show it. */
+/**
+ * What copies of a layer have in common. Each may have found another place in its clip. Those of a mosaic hide the same
+ * place, wherever their clips show it.
+ */
 function sharedByCopies({ id, scene, found, ...layer }: Layer): unknown {
   const place = layer.kind === 'blur' && layer.hides?.[0];
-  return place ? [layer.from, layer.to, place.x, place.y, place.w, place.h] : layer;
+  if (place) return [layer.from, layer.to, place.x, place.y, place.w, place.h];
+  return found && same({ ...layer, ...found.at }, layer) ? { ...layer, ...found.wanted } : layer;
 }
 
 /** Skips clips that are full or empty, or already contain the same layer. */
