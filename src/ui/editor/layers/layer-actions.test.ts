@@ -72,3 +72,17 @@ test('a copy fits into each other clip that is not empty and lacks it', () => {
     skipped: 3,
   });
 });
+
+test.each([
+  [0, 10, [0, 30], [0, 4]],
+  [2, 10, [2, 30], [0, 4]],
+  [7, 10, [27, 30], [1, 4]],
+  [6, 9, [6, 9], [1, 4]],
+])(
+  'a copy of what lasts from %d to %d of 10 seconds has the same place in other clips',
+  (from, to, ...spans) => {
+    const clips = [clipOf('a', 10), clipOf('long', 30), clipOf('short', 4)];
+    const { targets } = planSpread(clips, clips[0]!, { ...text, from, to });
+    expect(targets.map(({ span }) => [span.from, span.to])).toEqual(spans);
+  },
+);

@@ -105,15 +105,22 @@ function sharedByCopies({ id, scene, found, ...layer }: Layer): unknown {
   return found && same({ ...layer, ...found.at }, layer) ? { ...layer, ...found.wanted } : layer;
 }
 
+/** A layer that reaches the end of its clip does so in the other one: a long one gets longer, a short one moves there. */
+function spanIn(other: Clip, { from, to }: LayerSpan, clip: Clip): LayerSpan {
+  const [length, own] = [joinedLength(other), joinedLength(clip)];
+  if (to < own - SAME_SECONDS) return spanAt(other, from, to - from);
+  return from < own / 2
+    ? spanAt(other, from, Math.max(to - from, length - from))
+    : spanAt(other, length, to - from);
+}
+
 /** Skips clips that are full or empty, or already contain the same layer. */
 export function planSpread(clips: readonly Clip[], clip: Clip, layer: Layer): Spread {
   const others = clips.filter(({ id }) => id !== clip.id);
   const targets = others.flatMap((other) => {
     const length = joinedLength(other);
     const layers = layersOf(other);
-    const span = spansWholeClip(layer, clip)
-      ? { from: 0, to: roundSeconds(length) }
-      : spanAt(other, layer.from, layer.to - layer.from);
+    const span = spanIn(other, layer, clip);
     const copy = sharedByCopies({ ...layer, ...span });
     const hasIt = layers.some((own) => same(sharedByCopies(own), copy));
     return length > 0 && layers.length < MAX_LAYERS && !hasIt ? [{ clipId: other.id, span }] : [];
