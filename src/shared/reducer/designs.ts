@@ -114,9 +114,10 @@ export const designReducers: Reducers<DesignCommand> = {
       const words = wordsOf(changed);
       const isSaidAlike = words === wordsOf(before);
       const isNamed = keepsName || clip.firstTitle === undefined || isSaidAlike;
-      // A longer title may reach a face that the first letters were clear of.
+      // A longer title may reach a face that the first letters were clear of, and one that wasn't shown has no place yet.
       const { positionPreset, room } = clip.autoTitle ?? {};
-      const isSeenAnew = clip.autoTitle && !isSaidAlike && !positionPreset && !room;
+      const isOther = !isSaidAlike || mode !== before.mode;
+      const isSeenAnew = clip.autoTitle && isOther && !positionPreset && !room;
       const named = { ...clip, design, title: isNamed ? clip.title : words || clip.firstTitle! };
       return isSeenAnew ? { ...named, autoTitle: {} } : named;
     }),

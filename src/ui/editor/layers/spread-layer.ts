@@ -41,13 +41,14 @@ export function spreadLayer(mode: LayerActionId, facts?: BoxFacts): void {
     editor.dispatch({ type: 'update-layer', clipId: clip.id, layerId: layer.id, patch });
   } else if (mode === 'allClips') {
     const { targets, skipped } = planSpread(project.clips, clip, layer);
-    const commands = targets.map(
-      ({ clipId, span }): EditCommand => ({
-        type: 'add-layer',
-        clipId,
-        layer: { ...layer, ...span, id: newId() },
-      }),
-    );
+    const commands = targets.flatMap(({ clipId, span }): EditCommand[] => {
+      const { foundIn, ...spot } = project.clips.find(({ id }) => id === clipId)!.autoTitle ?? {};
+      return [
+        { type: 'add-layer', clipId, layer: { ...layer, ...span, id: newId() } },
+        // Without `foundIn`, the clip counts as one whose elements need their places.
+        { type: 'set-auto-title', clipId, spot },
+      ];
+    });
     const undo = editor.dispatchAll(commands, `layer-all:${newId()}`);
     editor.say(spreadText(targets.length, skipped), { undo });
   } else {

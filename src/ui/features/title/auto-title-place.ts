@@ -198,7 +198,7 @@ function roomBeside(title: TextRect, heads: readonly Box[]): number | null {
 
 /**
  * Returns a place where the title hides nobody's eyes or mouth: the look's own place, if possible. A place that an
- * earlier version found is kept like that. Null without a title.
+ * earlier version found is kept like that. Empty without a title.
  */
 export async function freeTitleSpot(
   project: Project,
@@ -207,9 +207,10 @@ export async function freeTitleSpot(
   rectsOf: RectsOf,
 ): Promise<TitleSpot | null> {
   const base = titled(project, clip);
+  if (!base) return {};
   const { foundIn, ...spot } = clip.autoTitle ?? {};
-  const [own] = (base && (await measured(base, [foundIn ? {} : spot], rectsOf))) ?? [];
-  if (!base || !own) return null;
+  const [own] = (await measured(base, [foundIn ? {} : spot], rectsOf)) ?? [];
+  if (!own) return null;
   const isFree = ({ title }: TitlePlaceOption) =>
     heads.every((head) => hiddenShare(faceInHead(head), title) === 0);
   // Only on wide frames, a title has a room that can be narrower.

@@ -85,7 +85,7 @@ test('before a film each title leaves the face that its look would put it on, bu
   expect(await Promise.all(moves)).toEqual([0, 1, 0]);
 });
 
-test('cards find the same places again when their clip returns to a frame', async () => {
+test.each(['제목', ''])('cards under %j return to their places with their frame', async (line1) => {
   const card = (id: string, y: number) => ({
     ...{ id, from: 0, to: 3, kind: 'motion', template: 'price-tag', theme: 'ink', lines: ['9,900원'] },
     ...{ x: 0.1, y, found: { at: { x: 0.1, y }, wanted: { x: 0.1, y } } },
@@ -108,7 +108,7 @@ test('cards find the same places again when their clip returns to a frame', asyn
   const begun = edited(
     { ...sampleProject, source: { ...sampleProject.source!, width: 1920, height: 1080 } },
     { type: 'add-clip', clipId: 'shop', title: '', segments: [{ id: 'a', sourceStart: 0, sourceEnd: 5 }] },
-    { type: 'set-title', clipId: 'shop', title: { line1: '제목' } },
+    ...(line1 ? [{ type: 'set-title', clipId: 'shop', title: { line1 } } as const] : []),
     ...[card('name', 0.5), card('price', 0.56)].map(
       (layer): EditCommand => ({ type: 'add-layer', clipId: 'shop', layer: layer as Layer }),
     ),

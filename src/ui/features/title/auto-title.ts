@@ -19,7 +19,8 @@ import { freeTitleSpot, mayCoverFaces } from './auto-title-place.ts';
 export const textRectsOf = async (payload: RenderPayload) =>
   (await qxDesktop!.shorts.stage.captions(payload)).textRects;
 
-const isUnplaced = (clip: Clip) => clip.design.title && clip.autoTitle && lacksPlaces(clip);
+const isUnplaced = (clip: Clip) =>
+  (clip.design.title || clip.design.layers?.length) && clip.autoTitle && lacksPlaces(clip);
 
 const spotFor = (project: Project, clip: Clip) =>
   freeTitleSpot(project, clip, knownHeads(project, clip, firstCuts(clip)), textRectsOf).catch(() => null);
