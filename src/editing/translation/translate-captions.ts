@@ -164,78 +164,35 @@ export async function translateCaptions({
   return isWhole ? { ok: true, partial: false } : { ok: false, partial };
 }
 
-interface FillOutcome {
-  outcome: 'stopped' | 'done' | 'failed';
-  /** Number of clips that were changed. */
-  landed: number;
-  tried: string[];
-  reason?: string;
-}
-
-interface Fill {
-  /** Returns the clips to translate next, with their language. Returning null ends the run. */
-  ask(): { clipIds: readonly string[]; language: string } | null;
+interface Fill extends Omit<TranslateRun, 'captions' | 'onEntries' | 'alive'> {
+  clipId: string;
   project(): Project;
-  translate: Translate;
-  alive(): boolean;
-  signal?: AbortSignal;
-  onClip(command: CommandOf<'set-caption-translations'>, clipId: string): void;
-  onProgress?(at: number, total: number): void;
-  beforeFirst?(language: string): unknown;
+  onCommand(command: CommandOf<'set-caption-translations'>): void;
 }
 
-/** Translates what the given clips still lack, one clip after the other. */
+/** Translates what a clip still lacks. */
 export async function fillClipTranslations({
-  ask,
+  clipId,
   project,
-  translate,
-  alive,
-  signal,
-  onClip,
-  onProgress,
-  beforeFirst,
-}: Fill): Promise<FillOutcome> {
-  const tried: string[] = [];
-  let landed = 0;
-  for (let asked = ask(); asked && alive(); asked = ask()) {
-    const { clipIds, language } = asked;
-    const { clips, transcript } = project();
-    const waiting = clips.filter(
-      (clip) =>
-        clipIds.includes(clip.id) &&
-        !tried.includes(clip.id) &&
-        lackingTranslation(clip, language).length > 0,
-    );
-    const [clip] = waiting;
-    if (!clip) return { outcome: 'done', landed, tried };
-    tried.push(clip.id);
-    onProgress?.(tried.length, tried.length + waiting.length - 1);
-
-    const isFiller = (caption: Caption) => !needsTranslation(caption, language, transcript);
-    const lacking = lackingTranslation(clip, language);
-    let hasLanded = false;
-    /** Each answer is laid in at once, because it is paid for. */
-    function lay(entries: readonly TranslationEntry[]): void {
-      const now = project().clips.find(({ id }) => id === clip!.id);
-      for (const command of translationCommands(now, lacking, entries)) {
-        hasLanded = true;
-        onClip(command, clip!.id);
-      }
-    }
-    const { ok, reason } = await translateCaptions({
-      translate,
-      captions: lacking.filter((caption) => !isFiller(caption)),
-      language,
-      onEntries: lay,
-      alive: () => true,
-      signal,
-      beforeFirst: () => beforeFirst?.(language),
-    });
-    if (ok) lay(lacking.filter(isFiller).map(({ captionId, text }) => ({ captionId, language, text })));
-    landed += Number(hasLanded);
-    if (!ok) return { outcome: 'failed', landed, tried, reason };
-  }
-  return { outcome: 'stopped', landed, tried };
+  onCommand,
+  ...run
+}: Fill): Promise<TranslateRunResult> {
+  const { language } = run;
+  const clipNow = () => project().clips.find(({ id }) => id === clipId)!;
+  const { transcript } = project();
+  const isFiller = (caption: Caption) => !needsTranslation(caption, language, transcript);
+  const lacking = lackingTranslation(clipNow(), language);
+  /** Each answer is laid in at once, because it is paid for. */
+  const lay = (entries: readonly TranslationEntry[]) =>
+    translationCommands(clipNow(), lacking, entries).forEach(onCommand);
+  const result = await translateCaptions({
+    ...run,
+    captions: lacking.filter((caption) => !isFiller(caption)),
+    onEntries: lay,
+    alive: () => true,
+  });
+  if (result.ok) lay(lacking.filter(isFiller).map(({ captionId, text }) => ({ captionId, language, text })));
+  return result;
 }
 
 /** Returns the clip's speech in another language, up to the length that one narration can hold. */

@@ -90,7 +90,7 @@ test('captions go in batches that split none of them, after the font; a failure 
   expect(await run(withoutPiece)).toEqual({ ok: false, partial: true, seen: ['font', [199, 3], [1, 3]] });
 });
 
-test('filling asks only for what is missing, drops a line that was edited meanwhile, and ends at a failure', async () => {
+test('filling asks only for what is missing, and drops a line that was edited meanwhile', async () => {
   const first = clipOf('a', [
     caption('done', 'x', english('kept')),
     caption('hidden', 'x', { hidden: true }),
@@ -98,10 +98,7 @@ test('filling asks only for what is missing, drops a line that was edited meanwh
     caption('new', 'sea'),
     caption('edited', 'old'),
   ]);
-  let project = {
-    ...sampleProject,
-    clips: [first, ...['b', 'c'].map((id) => clipOf(id, [caption(id, 'sea')]))],
-  };
+  let project = { ...sampleProject, clips: [first, clipOf('b', [caption('b', 'sea')])] };
   const translate = vi
     .fn<Translate>(async () => ({ ok: false, reason: 'age' }))
     .mockImplementationOnce((request) => {
@@ -113,16 +110,18 @@ test('filling asks only for what is missing, drops a line that was edited meanwh
       });
       return shout(request);
     });
-  const outcome = await fillClipTranslations({
-    ask: () => ({ clipIds: ['a', 'b', 'c'], language: 'en' }),
-    project: () => project,
-    translate,
-    alive: () => true,
-    onClip(command) {
-      project = applyCommand(project, command);
-    },
-  });
-  expect(outcome).toEqual({ outcome: 'failed', landed: 1, tried: ['a', 'b'], reason: 'age' });
+  const fill = (clipId: string) =>
+    fillClipTranslations({
+      clipId,
+      language: 'en',
+      project: () => project,
+      translate,
+      onCommand(command) {
+        project = applyCommand(project, command);
+      },
+    });
+  expect(await fill('a')).toMatchObject({ ok: true });
+  expect(await fill('b')).toMatchObject({ ok: false, reason: 'age' });
   expect(translate.mock.calls[0]![0].lines.map(({ id }) => id)).toEqual(['new', 'edited']);
   expect(captionsOf(project.clips[0]!).map(({ translation }) => translation?.text)).toEqual([
     'kept',

@@ -34,28 +34,23 @@ export const translateNewClips: NewClipStep = {
     if (!wish || exportNow) return;
     // Translations arrive by themselves, so they are no undo step. They also reach clips that were left meanwhile.
     const isOpen = () => editor.get().project.id === project.id;
-    const isThere = (clipId: string) =>
-      !isOpen() || editor.get().project.clips.some(({ id }) => id === clipId);
     const fill = async (clipId: string) => {
       const placed: unknown[] = [];
       const latest = await latestProject(project.id);
       if (!latest) return true;
       // While this clip waited for its turn, the user may have had it translated into another language.
       const clip = latest.clips.find(({ id }) => id === clipId);
-      const language = clip && translationLanguageOf(clip);
-      if (language && language !== wish.language) return true;
-      const { outcome } = await fillClipTranslations({
-        ask: () => ({ clipIds: [clipId].filter(isThere), language: wish.language }),
+      if (!clip || (translationLanguageOf(clip) ?? wish.language) !== wish.language) return true;
+      const { ok } = await fillClipTranslations({
+        clipId,
+        language: wish.language,
         project: () => latest,
         translate,
-        alive: () => true,
-        onClip(command) {
-          placed.push(amendProject(project.id, () => [command]));
-        },
-        beforeFirst: ensureTranslationFont,
+        onCommand: (command) => void placed.push(amendProject(project.id, () => [command])),
+        beforeFirst: () => ensureTranslationFont(wish.language),
       });
       await Promise.all(placed);
-      return outcome !== 'failed';
+      return ok;
     };
     newClipRuns = newClipRuns.then(async () => {
       for (const clipId of clipIds) {
@@ -132,16 +127,16 @@ export const fillTranslationsBeforeBake: RenderStep = async ({
       onTranslating?.(at + 1, due.length);
       measured.push(...formerTranslation(project.id, clip, language));
       keepReplaced(project.id, clip, language);
-      const { outcome, reason } = await translationTurn(async () => {
+      const { ok, reason } = await translationTurn(async () => {
         measured.push(...(await arrivedMeanwhile(latest(), [clip.id], languageOf)));
         const placed: unknown[] = [];
         const end = await fillClipTranslations({
-          ask: () => ({ clipIds: [clip.id], language }),
+          clipId: clip.id,
+          language,
           project: latest,
           translate,
-          alive: () => !signal?.aborted,
           signal,
-          onClip(command) {
+          onCommand(command) {
             measured.push(command);
             // It is paid for. If the application ended while the other clips are translated, it would be lost. A clip
             // that was deleted meanwhile has it when undo brings it back.
@@ -151,12 +146,12 @@ export const fillTranslationsBeforeBake: RenderStep = async ({
                 : [command];
             placed.push(amendProject(project.id, fitting));
           },
-          beforeFirst: ensureTranslationFont,
+          beforeFirst: () => ensureTranslationFont(language),
         });
         await Promise.all(placed);
         return end;
       });
-      if (outcome === 'failed') why = whyMissing(reason);
+      if (!ok) why = whyMissing(reason);
     }
     const now = wanted().find(({ id }) => id === clip.id);
     if (now && lackingTranslation(now, language).length > 0) held[clip.id] = why ?? TRANSLATE_TEXTS.missing;
