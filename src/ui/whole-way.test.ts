@@ -104,7 +104,7 @@ test('a talk becomes a short, is edited, half undone, and the film holds what is
   expect(clip().design.title?.line1).toBe('면접에서 당락이 언제 갈리는지 아세요?');
 
   // These edits stay.
-  const { at } = snapCutPoint(clip().segments[0]!, 16, words, sentences);
+  const at = snapCutPoint(clip().segments[0]!, 16, words, sentences);
   act({ type: 'split-segment', clipId: 'clip', segmentId: 'a', atSourceSeconds: at, newSegmentId: 'b' });
   const cut = clip().segments[1]!;
   for (const pixels of [-20, -60, -130]) {
@@ -141,7 +141,7 @@ test('a talk becomes a short, is edited, half undone, and the film holds what is
     const film = await filmOf(project);
     expect(film.cuts).toEqual(times(shown));
     expect(film.plan.durationSeconds).toBeCloseTo(joinedLength(shown), 3);
-    expect(film.plan.durationSeconds / film.plan.playbackSpeed).toBeCloseTo(lengthMeter(shown, 0).total, 2);
+    expect(film.plan.durationSeconds / film.plan.playbackSpeed).toBeCloseTo(lengthMeter(shown).total, 2);
     expect(film.lines).toEqual(shown.segments.flatMap((cut) => cut.captions.map((caption) => caption.text)));
     expect(normalizeProject(JSON.parse(JSON.stringify(project)))).toEqual(project);
   }

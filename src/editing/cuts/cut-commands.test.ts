@@ -18,9 +18,9 @@ test('a cut falls where speech leaves room, best behind a sentence', () => {
   const points = cutCandidates(whole, words, sentences);
   expect(points.filter((point) => point.rank === 2).map((point) => point.at)).toEqual([2.75, 4.75, 7.75]);
   expect(points).toHaveLength(9);
-  expect(snapCutPoint(whole, 4.4, words, sentences)).toEqual({ at: 4.75, kind: 'sentence' });
-  expect(snapCutPoint(whole, 3.9, words, sentences)).toEqual({ at: 3.75, kind: 'pause' });
-  expect(snapCutPoint(whole, 9.3, [], [])).toEqual({ at: 9.3, kind: 'exact' });
+  expect(snapCutPoint(whole, 4.4, words, sentences)).toBe(4.75);
+  expect(snapCutPoint(whole, 3.9, words, sentences)).toBe(3.75);
+  expect(snapCutPoint(whole, 9.3, [], [])).toBe(9.3);
   expect(autoCutPoints(whole, points)).toEqual([4.75]);
 });
 

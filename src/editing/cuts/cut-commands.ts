@@ -89,18 +89,13 @@ export function cutCandidates(
   return [...points.values()].sort((one, other) => one.at - other.at);
 }
 
-interface SnappedPoint {
-  at: SourceSeconds;
-  kind: 'sentence' | 'pause' | 'word' | 'exact';
-}
-
 /** Returns the place near a moment where a split disturbs the speech least. */
 export function snapCutPoint(
   segment: SourceRange,
   time: SourceSeconds,
   words: readonly TranscriptWord[],
   sentences: readonly TranscriptSentence[],
-): SnappedPoint {
+): SourceSeconds {
   const near: SourceRange = {
     sourceStart: Math.max(segment.sourceStart, time - SENTENCE_WINDOW_SECONDS),
     sourceEnd: Math.min(segment.sourceEnd, time + SENTENCE_WINDOW_SECONDS),
@@ -115,13 +110,12 @@ export function snapCutPoint(
     .map(([before, after]) => middle(before, after))
     .filter((at) => at > segment.sourceStart && at < segment.sourceEnd);
 
-  const tries: [SnappedPoint['kind'], SourceSeconds | undefined][] = [
-    ['sentence', nearest(ranked(2), SENTENCE_WINDOW_SECONDS)],
-    ['pause', nearest(ranked(1), PAUSE_WINDOW_SECONDS)],
-    ['word', nearest(between, WORD_WINDOW_SECONDS)],
-  ];
-  for (const [kind, at] of tries) if (at !== undefined) return { at, kind };
-  return { at: time, kind: 'exact' };
+  return (
+    nearest(ranked(2), SENTENCE_WINDOW_SECONDS) ??
+    nearest(ranked(1), PAUSE_WINDOW_SECONDS) ??
+    nearest(between, WORD_WINDOW_SECONDS) ??
+    time
+  );
 }
 
 /** Divides a long cut into parts that end at sentence ends or pauses. */

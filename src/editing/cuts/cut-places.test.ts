@@ -88,11 +88,11 @@ test('a moving dissolve needs more of the source behind the cut before', () => {
   expect([falls(), falls(moving, 5.2), falls(sampleProject, 5.2)]).toEqual([false, true, false]);
   expect(falls(edited(moving, { type: 'set-segment-speed', ...at, segmentId: 'a', speed: 1.5 }))).toBe(true);
 
-  const pair = transitionPair(transitionCuts(moving.clips[0]!), { index: 1 }, 'move-dissolve', 'short', 20)!;
+  const pair = transitionPair(transitionCuts(moving.clips[0]!), 1, 'move-dissolve', 'short', 20)!;
   const shot = previewShot(pair, 1, 5);
   expect(shot.frames.map(({ source }) => source)).toEqual([4.6, 4.76, 4.92, 5.08, 5.24]);
   expect(shot.frames[3]!.transition?.amount).toBeCloseTo(2 / 3);
   expect(shot.tails).toEqual([null, null, null, 5.1, 5.24]);
-  const alone = transitionPair([{ id: 'a', sourceStart: 0, sourceEnd: 4 }], { index: 1 }, 'flash')!;
+  const alone = transitionPair([{ id: 'a', sourceStart: 0, sourceEnd: 4 }], 1, 'flash')!;
   expect([alone.before.sourceEnd, alone.after.sourceStart, previewShot(alone).held]).toEqual([2, 2, null]);
 });

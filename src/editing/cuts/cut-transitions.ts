@@ -128,13 +128,10 @@ interface TransitionPair {
   sourceDuration: number;
 }
 
-/**
- * Returns the cuts around a transition. A `synthetic` pair, or one from a clip with a single cut, shows the first cut
- * changing into itself.
- */
+/** Returns the cuts around a transition. A clip with a single cut shows it changing into itself. */
 export function transitionPair(
   cuts: readonly TransitionCut[],
-  { index, synthetic = false }: { index: number; synthetic?: boolean },
+  index: number,
   kind: CutTransition,
   length?: TransitionLength | null,
   sourceDuration = 0,
@@ -142,7 +139,7 @@ export function transitionPair(
   const first = cuts[0];
   if (!first) return null;
   const style = { transitionIn: kind, transitionLength: length ?? undefined };
-  if (synthetic || cuts.length < 2) {
+  if (cuts.length < 2) {
     const middle = roundSeconds((first.sourceStart + first.sourceEnd) / 2);
     return {
       before: { ...first, sourceEnd: middle },

@@ -1,8 +1,7 @@
 // Tells how long a clip will be once it is rendered.
-import type { JoinedSeconds, PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
+import type { JoinedSeconds, PlayedSeconds } from '#shared/clocks.ts';
 import {
   type CutSpan,
-  cutSpans,
   joinedLength,
   type KeptSpan,
   playedLength,
@@ -11,7 +10,6 @@ import {
 import { type Clip, clipSpeed, roundSeconds, type SourceSpan } from '#shared/project/project-types.ts';
 import { firstIndex } from '#shared/sorted.ts';
 import { coveredStretches } from '../script/script-cuts.ts';
-import { sourceToPlayed } from './clip-clocks.ts';
 import { gapsIn } from './cut-places.ts';
 import { spansFit } from './trim-drag.ts';
 
@@ -21,7 +19,6 @@ const LONG_SECONDS = 60;
 const TOO_LONG_SECONDS = 180;
 
 interface LengthMeter {
-  now: PlayedSeconds;
   total: PlayedSeconds;
   level: 'ok' | 'long' | 'too-long';
   /** Seconds that the render removes from the cuts. `longer` is what it adds. */
@@ -42,20 +39,11 @@ function planFits(cuts: readonly CutSpan[], { requestedSeconds, spans }: LengthP
   return Math.abs(length - requestedSeconds) <= 0.01 && spansFit(cuts, spans);
 }
 
-export function lengthMeter(
-  clip: Clip | null | undefined,
-  playhead: SourceSeconds,
-  plan?: LengthPlan | null,
-): LengthMeter {
-  if (!clip) return { now: 0, total: 0, level: 'ok', trimmed: 0, longer: 0 };
-  const speed = clipSpeed(clip);
-  const cuts = cutSpans(clip);
+export function lengthMeter(clip: Clip, plan?: LengthPlan | null): LengthMeter {
   const own = playedLength(clip);
   const body = plan ? plan.bodySeconds + joinedLength(clip) - plan.requestedSeconds : joinedLength(clip);
-  const total = roundSeconds(Math.max(0, body) / speed);
-  const now = sourceToPlayed(playhead, plan && planFits(cuts, plan) ? plan.spans : cuts) / speed;
+  const total = roundSeconds(Math.max(0, body) / clipSpeed(clip));
   return {
-    now: roundSeconds(Math.min(now, total)),
     total,
     level: total > TOO_LONG_SECONDS ? 'too-long' : total > LONG_SECONDS ? 'long' : 'ok',
     trimmed: plan ? Math.max(0, roundSeconds(own - total)) : 0,
@@ -63,8 +51,10 @@ export function lengthMeter(
   };
 }
 
+const SHORTEST_GAP_SECONDS = 0.05;
+
 /** Returns the stretches of the cuts that the render leaves out. */
-export function trimmedRanges(cuts: readonly CutSpan[], plan: LengthPlan, shortest = 0.05): SourceSpan[] {
+export function trimmedRanges(cuts: readonly CutSpan[], plan: LengthPlan): SourceSpan[] {
   if (!planFits(cuts, plan)) return [];
   const kept = coveredStretches(plan.spans).map(({ from, to }) => ({ start: from, end: to }));
   return coveredStretches(cuts)
@@ -73,5 +63,5 @@ export function trimmedRanges(cuts: readonly CutSpan[], plan: LengthPlan, shorte
       const next = firstIndex(kept, ({ start }) => start >= to);
       return gapsIn({ start: from, end: to }, kept.slice(first, next));
     })
-    .filter(({ start, end }) => end - start >= shortest - 1e-6);
+    .filter(({ start, end }) => end - start >= SHORTEST_GAP_SECONDS - 1e-6);
 }

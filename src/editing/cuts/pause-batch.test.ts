@@ -128,8 +128,8 @@ test('fillers go only where they stand apart, and take the pause around them alo
   const said = thinking.words;
   expect([...standaloneFillers(said, 0.3, 'ko')]).toEqual([0, 2]);
   expect(fillerCuts(cuts, said, 'ko')).toEqual([
-    { segmentId: 'cut', start: 5.1, end: 5.3 },
-    { segmentId: 'cut', start: 2.8, end: 3.2 },
+    { start: 5.1, end: 5.3 },
+    { start: 2.8, end: 3.2 },
   ]);
   expect(speechKeeps(said, 9, 'normal')).toEqual({
     keeps: [

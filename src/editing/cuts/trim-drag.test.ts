@@ -104,10 +104,9 @@ test('the meter counts what will be rendered', () => {
       { sourceStart: 8, sourceEnd: 10 },
     ],
   };
-  expect(lengthMeter(plain, 9, plan)).toEqual({ now: 6, total: 7, level: 'ok', trimmed: 3, longer: 0 });
+  expect(lengthMeter(plain, plan)).toEqual({ total: 7, level: 'ok', trimmed: 3, longer: 0 });
   expect(trimmedRanges(cutSpans(plain), plan)).toEqual([{ start: 5, end: 8 }]);
-  expect(lengthMeter(clip, 8).total).toBe(5.333);
-  expect(lengthMeter(null, 8).total).toBe(0);
+  expect(lengthMeter(clip).total).toBe(5.333);
 });
 
 test('zoom keeps the moment under the pointer, and what shares a place stays apart', () => {

@@ -99,14 +99,9 @@ function nearestCandidate(
 /**
  * Returns how far an edge may move. Where the bounds leave too little room, the cut keeps its shortest allowed length.
  */
-function reachOf(
-  { sourceStart, sourceEnd }: SourceRange,
-  edge: Edge,
-  { min, max }: EdgeBounds,
-  shortest: number,
-): EdgeBounds {
-  if (edge === 'start') return { min, max: Math.min(sourceEnd - shortest, max) };
-  const least = Math.max(sourceStart + shortest, min);
+function reachOf({ sourceStart, sourceEnd }: SourceRange, edge: Edge, { min, max }: EdgeBounds): EdgeBounds {
+  if (edge === 'start') return { min, max: Math.min(sourceEnd - MIN_CUT_SECONDS, max) };
+  const least = Math.max(sourceStart + MIN_CUT_SECONDS, min);
   return { min: least, max: Math.max(max, least) };
 }
 
@@ -116,10 +111,9 @@ function trimEdge(
   deltaPx: number,
   zoom: Zoom,
   bounds: EdgeBounds,
-  shortest = MIN_CUT_SECONDS,
 ): SourceRange {
   const delta = deltaPx / zoom.pxPerSecond;
-  const reach = reachOf(cut, edge, bounds, shortest);
+  const reach = reachOf(cut, edge, bounds);
   const moved = clamp((edge === 'start' ? cut.sourceStart : cut.sourceEnd) + delta, reach.min, reach.max);
   return {
     sourceStart: roundSeconds(edge === 'start' ? moved : cut.sourceStart),
@@ -136,7 +130,6 @@ export interface TrimAnswer extends SourceRange {
 }
 
 interface TrimDragOptions {
-  minLength?: number;
   snap?: boolean;
   sourceSeconds?: number;
 }
@@ -148,16 +141,16 @@ export function dragTrimEdge(
   zoom: Zoom,
   bounds: EdgeBounds,
   candidates: readonly SnapCandidate[],
-  { minLength = MIN_CUT_SECONDS, snap = true, sourceSeconds }: TrimDragOptions = {},
+  { snap = true, sourceSeconds }: TrimDragOptions = {},
 ): TrimAnswer {
   const current = edge === 'start' ? cut.sourceStart : cut.sourceEnd;
   const pointer = current + deltaPx / zoom.pxPerSecond;
-  const reach = reachOf(cut, edge, bounds, minLength);
+  const reach = reachOf(cut, edge, bounds);
   const caught = snap ? nearestCandidate(candidates, pointer, SNAP_PX / zoom.pxPerSecond, reach) : null;
   const wanted = caught?.seconds ?? pointer;
-  const range = trimEdge(cut, edge, (wanted - current) * zoom.pxPerSecond, zoom, bounds, minLength);
+  const range = trimEdge(cut, edge, (wanted - current) * zoom.pxPerSecond, zoom, bounds);
 
-  const stop = stopReason(cut, edge, wanted, bounds, minLength, sourceSeconds);
+  const stop = stopReason(cut, edge, wanted, bounds, sourceSeconds);
   return { ...range, snapped: stop ? null : (caught?.kind ?? null), stop };
 }
 
@@ -166,16 +159,15 @@ function stopReason(
   edge: Edge,
   wanted: SourceSeconds,
   { min, max }: EdgeBounds,
-  minLength: number,
   sourceSeconds = Number.POSITIVE_INFINITY,
 ): StopReason | null {
   if (edge === 'start') {
-    const shortest = sourceEnd - minLength;
+    const shortest = sourceEnd - MIN_CUT_SECONDS;
     if (wanted < min - STOP_TOLERANCE) return min <= STOP_TOLERANCE ? 'source-start' : 'neighbor';
     if (wanted > Math.min(shortest, max) + STOP_TOLERANCE) return shortest <= max ? 'min' : 'neighbor';
     return null;
   }
-  const shortest = sourceStart + minLength;
+  const shortest = sourceStart + MIN_CUT_SECONDS;
   if (wanted > max + STOP_TOLERANCE) return max >= sourceSeconds - STOP_TOLERANCE ? 'source-end' : 'neighbor';
   if (wanted < Math.max(shortest, min) - STOP_TOLERANCE) return shortest >= min ? 'min' : 'neighbor';
   return null;

@@ -72,17 +72,13 @@ function fillerKeepParts(items: readonly TimedText[], duration: number, language
   return [...parts, { start: roundSeconds(cursor), end: roundSeconds(duration) }];
 }
 
-interface FillerCut extends SourceSpan {
-  segmentId: string;
-}
-
 /** Returns the fillers that can be removed from a clip's cuts. Within each cut they run from the end to the start. */
 export function fillerCuts(
-  cuts: readonly Pick<Segment, 'id' | 'sourceStart' | 'sourceEnd'>[],
+  cuts: readonly Pick<Segment, 'sourceStart' | 'sourceEnd'>[],
   words: readonly TranscriptWord[],
   language?: string,
-): FillerCut[] {
-  return cuts.flatMap(({ id, sourceStart, sourceEnd }) => {
+): SourceSpan[] {
+  return cuts.flatMap(({ sourceStart, sourceEnd }) => {
     const inside = words
       .slice(
         firstIndex(words, (word) => word.start >= sourceStart),
@@ -94,7 +90,6 @@ export function fillerCuts(
     return parts
       .slice(1)
       .map((part, place) => ({
-        segmentId: id,
         start: roundSeconds(sourceStart + parts[place]!.end),
         end: roundSeconds(sourceStart + part.start),
       }))

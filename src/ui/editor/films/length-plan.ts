@@ -13,5 +13,5 @@ export const lengthPlan = createStore<{
 /** The length of the open clip when exported. */
 export function useOutputSeconds(): PlayedSeconds {
   const plan = useStore(lengthPlan, (state) => state.plan);
-  return lengthMeter(useClip(), 0, plan).total;
+  return lengthMeter(useClip(), plan).total;
 }

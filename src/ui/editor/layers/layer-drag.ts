@@ -1,9 +1,9 @@
 // Moves the start or end of a layer with the pointer. Both stay inside the clip and keep a minimum distance.
 
 import type { Edge } from '#editing/cuts/trim-drag.ts';
-import type { JoinedSeconds, SourceSeconds } from '#shared/clocks.ts';
+import type { JoinedSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
-import { type CutSpan, outputTimeAt, spanLength } from '#shared/project/cuts/cut-times.ts';
+import { type CutSpan, spanLength } from '#shared/project/cuts/cut-times.ts';
 import { LAYER_SNAP_PX, MIN_LAYER_SECONDS } from '#shared/project/editor-limits.ts';
 import { type Layer, roundSeconds } from '#shared/project/project-types.ts';
 import type { Zoom } from '#ui/features/timeline/scale/timeline-layout.ts';
@@ -13,14 +13,11 @@ const EDGE = 1e-9;
 interface LayerDrag {
   layer: Layer;
   edge: Edge;
-  pointerSource?: SourceSeconds;
-  pointerOutput?: JoinedSeconds;
+  pointerOutput: JoinedSeconds;
   segments: readonly CutSpan[];
-  /** Snapping points, on the same clock as the pointer's time. */
-  candidates: readonly number[];
+  /** Snapping points. */
+  candidates: readonly JoinedSeconds[];
   zoom: Zoom;
-  /** Switches snapping off. */
-  free?: boolean;
 }
 
 interface LayerDragAnswer {
@@ -28,21 +25,23 @@ interface LayerDragAnswer {
   snapped: number | null;
 }
 
-export function layerEdgeDrag(drag: LayerDrag): LayerDragAnswer {
-  const { layer, edge, pointerSource = Number.NaN, pointerOutput, segments, candidates, zoom, free } = drag;
-  const toOutput = (time: number) =>
-    pointerOutput === undefined ? outputTimeAt(time, segments) : (time as JoinedSeconds);
+export function layerEdgeDrag({
+  layer,
+  edge,
+  pointerOutput,
+  segments,
+  candidates,
+  zoom,
+}: LayerDrag): LayerDragAnswer {
   const length = segments.reduce((sum, cut) => sum + spanLength(cut), 0);
-  let time = pointerOutput ?? toOutput(pointerSource);
+  let time = pointerOutput;
   const nothing: LayerDragAnswer = { patch: null, snapped: null };
-  if (!(length > 0) || !Number.isFinite(pointerOutput ?? pointerSource)) return nothing;
+  if (!(length > 0) || !Number.isFinite(pointerOutput)) return nothing;
 
   let snapped: number | null = null;
   let nearest = LAYER_SNAP_PX / zoom.pxPerSecond + EDGE;
-  const pointer = time;
-  for (const candidate of free ? [] : candidates) {
-    const at = toOutput(candidate);
-    const distance = Math.abs(at - pointer);
+  for (const at of candidates) {
+    const distance = Math.abs(at - pointerOutput);
     if (distance >= nearest) continue;
     [nearest, time, snapped] = [distance, at, at];
   }

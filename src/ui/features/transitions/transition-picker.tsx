@@ -139,8 +139,7 @@ function usePreviews(index: number, length: TransitionLength | null, sourceDurat
   const speed = clipSpeed(clip);
   const cuts = useMemo(() => transitionCuts(clip), [clip]);
   const { before, after, shots } = useMemo(() => {
-    const pairOf = (kind: CutTransition) =>
-      transitionPair(cuts, { index: Math.max(1, index) }, kind, length, sourceDuration)!;
+    const pairOf = (kind: CutTransition) => transitionPair(cuts, index, kind, length, sourceDuration)!;
     // The moving transition uses the pictures of all others, and some more.
     const times = previewFrameTimes(pairOf('move-dissolve'), speed);
     const kinds = TRANSITIONS.map((kind) => [kind, previewShot(pairOf(kind), speed)] as const);

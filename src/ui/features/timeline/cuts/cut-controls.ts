@@ -42,7 +42,7 @@ function split(): void {
   const { clip, project, cut, time } = at;
   const { words = [], sentences = [] } = project.transcript ?? {};
   // While paused, the user has chosen an exact frame. During playback, the cut snaps to a nearby gap in the speech.
-  const near = playhead.get().playing ? snapCutPoint(cut, time, words, sentences).at : time;
+  const near = playhead.get().playing ? snapCutPoint(cut, time, words, sentences) : time;
   const fits = cutKept(cut.sourceStart, near) && cutKept(near, cut.sourceEnd);
   editor.dispatch({
     type: 'split-segment',

@@ -24,7 +24,7 @@ const TOLD_REST_SECONDS = 1;
 export function ClipLength() {
   const clip = useCuts();
   const plan = useStore(lengthPlan, (state) => state.plan);
-  const { total, level, trimmed, longer } = lengthMeter(clip, 0, plan);
+  const { total, level, trimmed, longer } = lengthMeter(clip, plan);
   // Long cuts have no length limit.
   const verdict = level === 'ok' || clip.plan ? null : LENGTH_TEXTS[level];
   const whole = useEditor(({ project }) => project.source?.durationSeconds ?? 0);
