@@ -99,7 +99,6 @@ export function planRequest(
   template: string,
   seconds: FitSeconds,
   given: ScratchInput,
-  language?: ScratchLanguage,
   answers: readonly string[] = [],
 ): ScratchPlanRequest {
   const { link, doc, pages } = given;
@@ -120,7 +119,7 @@ export function planRequest(
   return {
     template,
     seconds: said ? snapSeconds(said.value) : seconds,
-    language: language ?? languageOf(input),
+    language: languageOf(input),
     input,
     ...(answers.length > 0 && { brief: answers.slice(0, QUESTIONS_MAX) }),
   };

@@ -55,10 +55,7 @@ test.each<[Case, object]>([
     { entry: { got: 'photo', file: 'photo.png', thumb: 'p', videos: [MADE] }, image: 'new.mp4' },
     { choices: [A, B, { file: 'photo.png', thumb: 'p' }] },
   ],
-  [
-    { entry: { got: 'photo', file: 'photo.png' }, image: 'photo.png' },
-    { current: 'photo.png', choices: [A, B] },
-  ],
+  [{ entry: { got: 'photo', file: 'photo.png' }, image: 'photo.png' }, { choices: [A, B] }],
   [{ entry: { videos: [MADE] }, image: 'new.mp4' }, { videoText: SWAP_TEXTS.videoAgain }],
   [
     { entry: { videos: [MADE, { ...MADE, file: 'newer.mp4' }] }, image: 'new.mp4' },

@@ -28,7 +28,6 @@ export interface SwapPanel {
   videoText?: string;
   /** Why nothing new can be made. */
   noneWhy?: string;
-  current: string | null;
   /** All drawn pictures, the scene's first picture and video, and the videos that were made for it since. */
   choices: SwapState['images'];
   otherWhy?: string;
@@ -73,7 +72,6 @@ export function swapPanelOf(
       videoOnly,
       videoText: model && hasStart ? textOr(SWAP_TEXTS.videoAgain) : undefined,
       noneWhy: hasStart ? SWAP_TEXTS.noVideo : SWAP_FAILURES.nostart,
-      current,
       choices,
       otherWhy,
     };
@@ -86,7 +84,6 @@ export function swapPanelOf(
     videoOnly,
     videoText: model && isPicture ? textOr(SWAP_TEXTS.video) : undefined,
     noneWhy: SWAP_TEXTS.noRedraw,
-    current,
     choices,
     otherWhy,
     redrawText: info.redraw ? drawText : undefined,

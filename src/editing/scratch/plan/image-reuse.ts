@@ -24,17 +24,12 @@ function likeness(one: Set<string>, other: Set<string>): number {
 export function imageReuse(
   scenes: readonly ScratchScene[],
   picks: readonly ScenePick[],
-  budget: number,
-  mustDraw: readonly boolean[] = [],
+  own: readonly boolean[],
 ): { from: (number | null)[]; motion: number[]; count: number } {
   const from: (number | null)[] = scenes.map(() => null);
   const motion = scenes.map(() => 0);
   const candidates = [...scenes.keys()].filter((index) => picks[index] === 'image');
-  const spread = Math.min(candidates.length, Math.max(1, Math.floor(budget)));
-  const places = Array.from({ length: spread }, (_, step) =>
-    Math.min(candidates.length - 1, Math.round((step * candidates.length) / spread)),
-  );
-  const drawn = candidates.filter((index, place) => places.includes(place) || mustDraw[index]);
+  const drawn = candidates.filter((index, place) => place === 0 || own[index]);
   for (const index of drawn) from[index] = index;
 
   const words = scenes.map(wordsOf);
@@ -70,7 +65,7 @@ export function ownPictures(
 ): boolean[] {
   const words = scenes.map(wordsOf);
   const misfitOf = (own: readonly boolean[]) =>
-    imageReuse(scenes, picks, 1, own).from.reduce<number>(
+    imageReuse(scenes, picks, own).from.reduce<number>(
       (sum, from, at) => (from === null || from === at ? sum : sum + 1 - likeness(words[at]!, words[from]!)),
       0,
     );

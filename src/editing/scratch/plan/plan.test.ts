@@ -252,13 +252,13 @@ test('scenes reuse the likeliest picture that is not their neighbour’s, moved 
       })),
     ),
   );
-  expect(imageReuse(plan.scenes.slice(0, 5), picks, 2)).toEqual({
+  expect(imageReuse(plan.scenes.slice(0, 5), picks, [true, false, false, true])).toEqual({
     from: [0, 3, 0, 3, 0],
     motion: [0, 1, 1, 0, 2],
     count: 2,
   });
-  expect(imageReuse(plan.scenes, picks, 1, [false, true, false, true]).from[5]).toBe(3);
-  expect(imageReuse(plan.scenes, picks, 0).motion).toEqual([0, 1, 2, 3, 4, 1, 2]);
+  expect(imageReuse(plan.scenes, picks, [false, true, false, true]).from[5]).toBe(3);
+  expect(imageReuse(plan.scenes, picks, []).motion).toEqual([0, 1, 2, 3, 4, 1, 2]);
 });
 
 test.each([

@@ -1,7 +1,6 @@
 // Writes the English prompts for a scene's picture and video. When a prompt is too long, its subject is shortened.
 import { AI_PROMPT_MAX } from '#shared/ai-kinds.ts';
 import type { SceneRole, ScratchLook } from '#shared/scratch/plan.ts';
-import { PRODUCT_REFS_MAX } from '#shared/scratch/run.ts';
 import type { ScratchScene } from '../plan/planned.ts';
 import { cutAtWord, HANGUL, oneLine } from '../text.ts';
 import {
@@ -58,10 +57,8 @@ export function scenePicturePrompt(
   look: ScratchLook,
   hasReference: boolean,
   screen: boolean,
-  prefix?: string,
 ): string {
   const style = joined(
-    prefix,
     LOOK_PHRASES[look],
     PHRASES.singleTail,
     screen && PHRASES.screen,
@@ -83,10 +80,9 @@ const shotList = (shots: readonly string[]) =>
 
 export function scenePrompts(
   scene: Scene,
-  productPhotos: readonly string[],
   look: ScratchLook,
   { screen = false, wide = false, phone = false } = {},
-): { imagePrompt: string; videoPrompt: string; refImages: string[] } {
+): { imagePrompt: string; videoPrompt: string } {
   const { text, action, shots, role } = scene;
   const idea = joined(action && `${action.replace(/[. ]+$/, '')}.`, scene.image || text);
   const moving = scene.video || scene.image || text;
@@ -105,14 +101,12 @@ export function scenePrompts(
     return {
       imagePrompt: fitted(PHRASES.pictureHead, subjectOf(idea), style),
       videoPrompt: videoPrompt(subjectOf(moving), PHRASES.problemVideoTail),
-      refImages: [],
     };
   }
   const [head, tail] = wide ? [PHRASES.wideHead, PHRASES.wideTail] : [PHRASES.plainHead, PHRASES.plainTail];
   return {
     imagePrompt: fitted(head, idea, joined(tail, productStyle(look, phone))),
     videoPrompt: videoPrompt(moving, PHRASES.videoTail),
-    refImages: [...new Set(productPhotos.filter(Boolean))].slice(0, PRODUCT_REFS_MAX),
   };
 }
 

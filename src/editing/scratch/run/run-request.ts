@@ -39,7 +39,7 @@ function reuseWithin({ plan, picks, source, own = [], previews }: ScratchPlanned
   const marks = picks.map((pick, at) => pick === 'image' && (own[at] || isFixed(at)));
   const room = PICTURES_MAX - (source ?? []).filter((each) => each?.kind === 'product-scene').length;
   for (;;) {
-    const reuse = imageReuse(plan.scenes, picks, 1, marks);
+    const reuse = imageReuse(plan.scenes, picks, marks);
     const last = marks.findLastIndex((mark, at) => mark && !isFixed(at));
     if (reuse.count <= room || last < 0) return reuse;
     marks[last] = false;
@@ -85,7 +85,7 @@ export function prepareRun(
     const pictured = place
       ? { ...scene, action: [PHRASES.place, scene.action].filter(Boolean).join('. ') }
       : scene;
-    const prompts = scenePrompts(pictured, products, look, {
+    const prompts = scenePrompts(pictured, look, {
       screen,
       wide: place || (wide && !scene.card),
       phone,

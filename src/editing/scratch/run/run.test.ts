@@ -150,11 +150,11 @@ test('no prompt passes the limit or loses its style, and no screen is drawn', ()
     video: 'move '.repeat(120),
   };
   const kinds = [{}, { screen: true }, { wide: true, phone: true }].map((switches) =>
-    scenePrompts(scene, [], 'cartoon', switches),
+    scenePrompts(scene, 'cartoon', switches),
   );
   const prompts = [
     ...kinds.flatMap(({ imagePrompt, videoPrompt }) => [imagePrompt, videoPrompt]),
-    scenePrompts({ ...scene, role: 'problem' }, [], 'clay', { screen: true }).imagePrompt,
+    scenePrompts({ ...scene, role: 'problem' }, 'clay', { screen: true }).imagePrompt,
     scenePicturePrompt(scene, 'cartoon', true, true),
     productScenePrompt(scene, 'proof', 'photo', { phone: true }).imagePrompt,
   ];

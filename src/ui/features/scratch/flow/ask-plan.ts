@@ -37,7 +37,7 @@ import { backToEarlierFilm, forgetRun, hasFeels, runs, UNAVAILABLE } from './run
 import { sceneModelOf } from './scene-model.ts';
 
 const requestOf = (state: PageState, answered: readonly PlanQuestion[] = []) =>
-  planRequest(state.template.id, state.seconds, wholeInput(state), undefined, answerLines(answered));
+  planRequest(state.template.id, state.seconds, wholeInput(state), answerLines(answered));
 
 type Topic = PageState['questions'][number]['topic'];
 /** What a script is about. */
