@@ -68,7 +68,7 @@ export function commentTimes(clip: Clip, items: readonly CommentItem[], at?: num
 
   const keywords = commentKeywords(clip).map((word) => word.toLowerCase());
   const within = (text: string, words: string[]) => words.filter((word) => text.toLowerCase().includes(word));
-  const free = clipCaptionRows(clip).filter(({ hidden }) => !hidden);
+  const free = clipCaptionRows(clip);
   const cards = items.slice(0, count).map(({ text }, index) => {
     const own = within(text, keywords);
     const hits = free.map((row) => within(row.text, own).length);

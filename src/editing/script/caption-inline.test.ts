@@ -5,7 +5,7 @@ import type { Caption, Project } from '#shared/project/project-types.ts';
 import { edited, sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
 import { editNoticeFor } from '#ui/editor/project/edit-notices.ts';
 import { type CaptionEdit, captionEditCommands, captionEditNotice } from './caption-inline.ts';
-import { findSpot, noteCorrection, readHintState, replaceOccurrence, wordSpots } from './dictionary-hints.ts';
+import { nextSpot, noteCorrection, readHintState, replaceOccurrence, wordSpots } from './dictionary-hints.ts';
 
 const at = { clipId: 'clip' };
 const linesOf = (project: Project) => project.clips[0]!.segments.flatMap((cut) => cut.captions);
@@ -118,7 +118,6 @@ test('lines that lose what was set by hand are counted once', () => {
   const moved = edited(own, trim('a', 0, 2), aligned);
   expect(editNoticeFor(edited(own, trim('a', 0, 2)), moved)?.undo ?? false).toBe(false);
   expect(editNoticeFor(own, { ...edited(own, trim('a', 1, 5)), id: 'other' })).toBeNull();
-  expect(editNoticeFor(own, edited(own, trim('a', 1, 5)), true)).toBeNull();
 });
 
 test('a word that is corrected the same way in another video is learned once', () => {
@@ -158,12 +157,8 @@ test('a word is found in all lines and replaced in one place', () => {
     ['b-w5', 0, 0],
     ['b-w5', 5, 1],
   ]);
-  const target = { ...at, captionId: 'b-w5', at: 5 };
-  expect([
-    findSpot(project, spots, target),
-    findSpot(project, spots, { ...target, at: 6, after: true }),
-  ]).toEqual([2, 0]);
-  expect(findSpot(project, spots, { ...target, at: 1, after: true })).toBe(2);
+  const next = (from: number) => nextSpot(project, spots, { ...at, captionId: 'b-w5', at: from });
+  expect([next(1), next(6)]).toEqual([2, 0]);
 
   const line: Caption = {
     ...linesOf(project)[2]!,

@@ -29,15 +29,18 @@ test('lists each caption once, with its times on the source and as played', () =
     design: { speed: 2 },
     segments: [
       cut('a', 10, [line('one', ' 바다에  왔어요 '), line('gone', '아', { excluded: true })]),
-      cut('b', 50, [line('one', '또'), line('two', '안녕', { hidden: true }), line('empty', ' ')], 1),
+      cut(
+        'b',
+        50,
+        [line('one', '또'), line('two', '안녕'), line('hidden', '쉿', { hidden: true }), line('empty', ' ')],
+        1,
+      ),
     ],
   };
-  const chunksByCaption = new Map([['one', [{ text: '바다에' }, { text: '왔어요!' }]]]);
-  expect(clipCaptionRows(clip, { chunksByCaption })).toEqual([
-    { captionId: 'one', text: '바다에 왔어요!', start: 11, end: 12, outStart: 0.5, outEnd: 1, hidden: false },
-    { captionId: 'two', text: '안녕', start: 51, end: 52, outStart: 3, outEnd: 4, hidden: true },
+  expect(clipCaptionRows(clip)).toEqual([
+    { text: '바다에 왔어요', outStart: 0.5, outEnd: 1 },
+    { text: '안녕', outStart: 3, outEnd: 4 },
   ]);
-  expect(clipCaptionRows(clip, { chunksByCaption, useChunks: false })[0]?.text).toBe('바다에 왔어요');
 });
 
 test('a list keeps what it had when a load fails, and loads once by itself', async () => {

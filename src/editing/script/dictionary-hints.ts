@@ -1,12 +1,6 @@
 // Learns from the user's corrections which words are often misheard, and finds a word in all captions.
 import { type Clean, listOf, recordOf, text } from '#shared/project/checks/fields.ts';
-import {
-  type Caption,
-  type CaptionStyle,
-  type Clip,
-  type Project,
-  roundSeconds,
-} from '#shared/project/project-types.ts';
+import type { Caption, Clip, Project } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import { priceOf } from '#shared/scratch/prices.ts';
 import { hasOtherFigures } from './figures.ts';
@@ -110,15 +104,10 @@ export interface WordSpot {
   /** How often the word occurs earlier in the same line. */
   occurrence: number;
   at: number;
-  seconds: number;
   text: string;
-  excluded: boolean;
-  hidden: boolean;
   /** Positions of the clip, the cut and the line. */
   order: [number, number, number];
 }
-
-const NO_CAPTIONS: CaptionStyle = 'none';
 
 export function wordSpots(clips: readonly Clip[], word: string): WordSpot[] {
   const spots: WordSpot[] = [];
@@ -132,10 +121,7 @@ export function wordSpots(clips: readonly Clip[], word: string): WordSpot[] {
             captionId: line.captionId,
             occurrence,
             at,
-            seconds: roundSeconds(cut.sourceStart + line.fromSeconds),
             text: line.text,
-            excluded: line.excluded === true,
-            hidden: line.hidden === true || clip.design.captionStyle === NO_CAPTIONS,
             order: [clipPlace, cutPlace, linePlace],
           });
         }
@@ -178,16 +164,9 @@ export function replaceOccurrence(
   return next;
 }
 
-export interface SpotTarget {
-  clipId: string;
-  captionId: string;
-  at: number;
-  occurrence?: number;
-  /** True to find the next occurrence instead. */
-  after?: boolean;
-}
+export type SpotPlace = Pick<WordSpot, 'clipId' | 'captionId' | 'at'>;
 
-function orderOf(project: Project, { clipId, captionId }: SpotTarget): [number, number, number] | null {
+function orderOf(project: Project, { clipId, captionId }: SpotPlace): [number, number, number] | null {
   const clipPlace = project.clips.findIndex((clip) => clip.id === clipId);
   const cuts = project.clips[clipPlace]?.segments ?? [];
   const isTarget = (line: Caption) => line.captionId === captionId;
@@ -196,29 +175,13 @@ function orderOf(project: Project, { clipId, captionId }: SpotTarget): [number, 
   return cut ? [clipPlace, cutPlace, cut.captions.findIndex(isTarget)] : null;
 }
 
-/** Finds the occurrence that a target means, even after the text around it has changed. */
-export function findSpot(
-  project: Project,
-  spots: readonly WordSpot[],
-  target?: SpotTarget | null,
-): number | null {
-  if (!target || spots.length === 0) return null;
-  const { clipId, captionId, at, occurrence, after } = target;
-  if (after) {
-    const order = orderOf(project, target);
-    if (!order) return 0;
-    const comesLater = (spot: WordSpot) => {
-      const place = order.findIndex((step, level) => step !== spot.order[level]);
-      return place < 0 ? spot.at >= at : spot.order[place]! > order[place]!;
-    };
-    return Math.max(0, spots.findIndex(comesLater));
-  }
-  const own = spots.flatMap((spot, index) =>
-    spot.clipId === clipId && spot.captionId === captionId ? [{ spot, index }] : [],
-  );
-  const found =
-    own.find(({ spot }) => spot.at === at && (occurrence === undefined || spot.occurrence === occurrence)) ??
-    own.find(({ spot }) => spot.occurrence === occurrence) ??
-    own.toSorted((one, other) => Math.abs(one.spot.at - at) - Math.abs(other.spot.at - at))[0];
-  return found?.index ?? null;
+/** Returns the index of the first occurrence at or behind a place. Behind the last one, the search begins again. */
+export function nextSpot(project: Project, spots: readonly WordSpot[], from: SpotPlace): number {
+  const order = orderOf(project, from);
+  if (!order) return 0;
+  const comesLater = (spot: WordSpot) => {
+    const place = order.findIndex((step, level) => step !== spot.order[level]);
+    return place < 0 ? spot.at >= from.at : spot.order[place]! > order[place]!;
+  };
+  return Math.max(0, spots.findIndex(comesLater));
 }

@@ -57,9 +57,9 @@ function isAlignment(before: Transcript | undefined, after: Transcript | undefin
   return !timing && retimeRanges !== undefined && !same(retimeRanges, before?.retimeRanges);
 }
 
-/** Runs after every change of the open project. `quiet`: the change shows its own message. */
-export function editNoticeFor(before: Project, after: Project, quiet = false): EditNotice | null {
-  if (quiet || before === after || before.id !== after.id) return null;
+/** Runs after every change of the open project. */
+export function editNoticeFor(before: Project, after: Project): EditNotice | null {
+  if (before === after || before.id !== after.id) return null;
   const changes = changesBetween(before, after);
   if (changes.length === 0) return null;
   const isSameScript = before.transcript === after.transcript;

@@ -32,7 +32,7 @@ const loadNameTags = async () => (await import('./name-tag-form.tsx')).NameTagFo
 function useQuery(isInField: boolean) {
   const [query, setQuery] = useState({ q: '', typed: false });
   const clip = useClip();
-  const captions = useMemo(() => clipCaptionRows(clip).filter(({ hidden }) => !hidden), [clip]);
+  const captions = useMemo(() => clipCaptionRows(clip), [clip]);
   const playing = usePlayhead((head) => head.playing);
   const said = usePlayhead(
     ({ seconds }) => captions.find(({ outStart, outEnd }) => outStart <= seconds && seconds < outEnd)?.text,

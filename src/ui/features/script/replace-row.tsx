@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react';
-import { findSpot, type SpotTarget, type WordSpot, wordSpots } from '#editing/script/dictionary-hints.ts';
+import { nextSpot, type SpotPlace, type WordSpot, wordSpots } from '#editing/script/dictionary-hints.ts';
 import type { Clip } from '#shared/project/project-types.ts';
 import { captionEdits } from '#ui/editor/controls/workspace-actions.ts';
 import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
@@ -21,7 +21,7 @@ export function ReplaceRow({ clip, query, captionIds, onNext }: ReplaceRowProps)
   const clips = useEditor(({ project }) => project.clips);
   const [text, setText] = useState('');
   /** The last replaced place. `end`: after it, only newly replaced words follow. */
-  const [last, setLast] = useState<(SpotTarget & { end: string | null }) | null>(null);
+  const [last, setLast] = useState<(SpotPlace & { end: string | null }) | null>(null);
   const word = query.trim();
   const spots = useMemo(() => wordSpots(clips, word), [clips, word]);
   if (spots.length === 0) return null;
@@ -29,21 +29,22 @@ export function ReplaceRow({ clip, query, captionIds, onNext }: ReplaceRowProps)
   const next = text.trim();
   const isHere = ({ captionId }: { captionId: string }) => captionIds.includes(captionId);
   const own = spots.filter(({ clipId }) => clipId === clip.id);
-  const target = last && isHere(last) ? last : own.find(isHere);
+  const behindLast = last && isHere(last) ? last : null;
   const endOf = (left: readonly WordSpot[], id?: string) =>
     [word, next, left.find(({ captionId }) => captionId === id)?.text].join('\n');
-  const isEnd = target === last && last?.end === endOf(own, last?.captionId);
-  const spot = isEnd ? undefined : own[findSpot(editor.get().project, own, target) ?? -1];
+  const isEnd = behindLast?.end === endOf(own, behindLast?.captionId);
+  const here = behindLast ? own[nextSpot(editor.get().project, own, behindLast)] : own.find(isHere);
+  const spot = isEnd ? undefined : here;
   const off = !next && SCRIPT_TEXTS.replaceOff;
 
   const replaceOne = () => {
     if (!spot || off) return;
     captionEdits.replace([spot], word, next);
     const { clipId, captionId, at } = spot;
-    const behind = { clipId, captionId, at: at + next.length, after: true };
+    const behind = { clipId, captionId, at: at + next.length };
     const { project, clip: now } = editor.get();
     const left = wordSpots(now ? [now] : [], word);
-    const place = findSpot(project, left, behind) ?? -1;
+    const place = nextSpot(project, left, behind);
     const written = next.split(word).length - 1;
     // After the last match the search continues from the beginning, but skips words that were just replaced.
     const goesOn = written === 0 || place >= own.indexOf(spot) + written;
