@@ -10,7 +10,6 @@ export const PROPOSALS = {
   hookScene: '첫마디가 앞으로',
   bundle: (count: number) => `장면 ${count}개 묶음`,
   genreFit: (genre: string) => `${genre}에 어울려요`,
-  music: (name: string) => `음악 ${name}`,
 } as const;
 
 /** First words of the lines that hold the user's wishes. */

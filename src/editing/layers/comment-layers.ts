@@ -124,8 +124,6 @@ interface Surroundings {
 }
 
 interface CardOptions extends Surroundings, Pick<MotionLayer, 'theme' | 'look'> {
-  masked?: boolean;
-  at?: Point;
   /** The time at which one of the cards begins. */
   from?: number;
 }
@@ -133,9 +131,9 @@ interface CardOptions extends Surroundings, Pick<MotionLayer, 'theme' | 'look'> 
 export const commentCardLines = ({ nick, text, likes }: CommentItem) => [nick, text, likes].filter(Boolean);
 
 function commentCards(clip: Clip, wanted: readonly CommentItem[], options: CardOptions) {
-  const { theme, newId, avoid = [], canvas = UPRIGHT, look, masked = true, at, from: start } = options;
+  const { theme, newId, avoid = [], canvas = UPRIGHT, look, from: start } = options;
   const items = wanted.slice(0, MAX_COMMENTS);
-  const { x, y } = at ?? commentPlace(items.map(commentCardLines), avoid, canvas, look);
+  const { x, y } = commentPlace(items.map(commentCardLines), avoid, canvas, look);
   return commentTimes(clip, items, start)
     .flatMap((time, index) => {
       if (!time) return [];
@@ -151,9 +149,9 @@ function commentCards(clip: Clip, wanted: readonly CommentItem[], options: CardO
         x,
         y,
         lines,
+        masked: true,
       };
       const hide = hiddenParts(lines);
-      if (masked) layer.masked = true;
       if (hide.length > 0) layer.hide = hide;
       if (look) layer.look = look;
       return { layer, timed };

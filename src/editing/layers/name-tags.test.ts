@@ -95,7 +95,6 @@ test('named cards become layers as far as there is room', () => {
       { from: 2, to: 5, x: 0.06, y: 0.7, lines: ['one'] },
       { from: 2, y: expect.closeTo(0.61, 2) },
     ],
-    keys: ['late', 'one', 'two'],
     cut: 1,
   });
 });

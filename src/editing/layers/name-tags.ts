@@ -246,13 +246,13 @@ function defaultPlaces(tags: readonly { size: Size; start: JoinedSeconds }[], lo
 }
 
 /** `cut` is the number of cards that found no room. */
-export function nameTagLayers(options: TagOptions): { layers: MotionLayer[]; keys: string[]; cut: number } {
+export function nameTagLayers(options: TagOptions): { layers: MotionLayer[]; cut: number } {
   const { cards, look, theme, canvas, end, avoid, playheadOutput, room, newId } = options;
   const waiting = cards.filter(waitsForTag);
-  const tags = waiting.slice(0, Math.max(0, room)).map(({ key, name, role, person, face }) => {
+  const tags = waiting.slice(0, Math.max(0, room)).map(({ name, role, person, face }) => {
     const lines = normalizeMotionLines([name, role], look);
     const start = roundSeconds(Math.max(0, Math.min(person?.start ?? playheadOutput, end - SHORTEST_TAG)));
-    return { key, lines, start, face, size: sizeOnFrame(nameTagSize(look, lines), canvas) };
+    return { lines, start, face, size: sizeOnFrame(nameTagSize(look, lines), canvas) };
   });
   const faced = tags.flatMap(({ face, size, start }) => (face ? { face, size, start } : []));
   const atFaces = placeNameTags(faced, avoid, canvas);
@@ -274,5 +274,5 @@ export function nameTagLayers(options: TagOptions): { layers: MotionLayer[]; key
     if (look === 'nt-tail' && place.side === 'above') layer.tail = 'down';
     return layer;
   });
-  return { layers, keys: tags.map(({ key }) => key), cut: waiting.length - tags.length };
+  return { layers, cut: waiting.length - tags.length };
 }

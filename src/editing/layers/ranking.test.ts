@@ -29,7 +29,6 @@ test('empty slots take the best scenes that share no time with the board', () =>
   const scenes = [a, b, overB, scene('x', 9, 9, 99), c];
   expect(keysOf(fillRankingSlots({ count: 5, slots: [] }, scenes))).toBe('cba--');
   expect(keysOf(fillRankingSlots(boardOf(overB, undefined, undefined), scenes))).toBe('oca');
-  expect(keysOf(fillRankingSlots(boardOf(overB, c, a), scenes, [1]))).toBe('bca');
 });
 
 test.each([

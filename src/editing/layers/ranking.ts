@@ -116,21 +116,16 @@ export function rankingScenes(project: Source, proposed: readonly RecommendCandi
   return [...openings, ...spoken.sort((one, other) => sceneLength(other) - sceneLength(one))];
 }
 
-/** Fills empty slots, and the slots whose ranks `refill` lists, with the best scenes that aren't on the board yet. */
-export function fillRankingSlots(
-  board: RankSlotBoard,
-  scenes: readonly RankScene[],
-  refill: readonly number[] = [],
-): RankSlotBoard {
+/** Fills empty slots with the best scenes that aren't on the board yet. */
+export function fillRankingSlots(board: RankSlotBoard, scenes: readonly RankScene[]): RankSlotBoard {
   const best = scenes
     .filter((scene) => sceneLength(scene) > 0)
     .sort((one, other) => (other.score ?? -1) - (one.score ?? -1));
   const ranks = ranksOf(board);
-  const kept = ranks.map((rank) => (refill.includes(rank) ? undefined : board.slots[rank - 1]?.scene));
-  const inUse = kept.filter((scene) => scene !== undefined);
+  const inUse = ranks.flatMap((rank) => board.slots[rank - 1]?.scene ?? []);
   const slots = ranks.map((rank) => {
     const slot = board.slots[rank - 1] ?? {};
-    if (kept[rank - 1]) return slot;
+    if (slot.scene) return slot;
     const scene = best.find((next) => inUse.every((used) => used.key !== next.key && !overlap(used, next)));
     if (scene) inUse.push(scene);
     return scene ? { scene } : slot;
@@ -138,9 +133,9 @@ export function fillRankingSlots(
   return { ...board, slots: [...slots, ...board.slots.slice(slots.length)] };
 }
 
-export function rankingBoardProblem(board: RankSlotBoard, skip: readonly number[] = []): BoardProblem | null {
+export function rankingBoardProblem(board: RankSlotBoard): BoardProblem | null {
   const all = ranksOf(board);
-  const sceneAt = (rank: number) => (skip.includes(rank) ? undefined : board.slots[rank - 1]?.scene);
+  const sceneAt = (rank: number) => board.slots[rank - 1]?.scene;
   const problem = (kind: BoardProblem['kind'], ranks: number[]) =>
     ranks.length > 0
       ? { kind, ranks, text: RANKING_TEXTS.problems[kind](ranks.map(RANKING_TEXTS.rank).join(', ')) }

@@ -75,7 +75,6 @@ export function speechPace(lines: readonly TimedLine[], language = 'ko'): Tempo 
 export function recommendMusicTracks(
   tracks: readonly MusicTrack[],
   { clipId, pace, clipSeconds }: { clipId: string; pace: Tempo | null; clipSeconds: number },
-  count = SUGGESTIONS,
 ): { track: MusicTrack; why: string }[] {
   const candidates = tracks.filter((track) => isOffered(track) && isReady(track));
   const total = candidates.length;
@@ -92,7 +91,7 @@ export function recommendMusicTracks(
       };
     })
     .sort((a, b) => b.score - a.score || a.spot - b.spot)
-    .slice(0, count)
+    .slice(0, SUGGESTIONS)
     .map(({ track, why }) => ({ track, why }));
 }
 

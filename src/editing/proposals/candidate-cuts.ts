@@ -265,7 +265,6 @@ const searchOf = (id: string) => id.replace(/(?:-\d+){1,2}$/, '');
 export function sortCandidateRows(
   rows: readonly CandidateRow[],
   sort?: 'time' | 'length' | 'score',
-  ranks: Readonly<Record<string, number>> = {},
 ): CandidateRow[] {
   const sorted = (weightOf: (candidate: RecommendCandidate) => number, list = rows) =>
     list.toSorted(
@@ -278,6 +277,6 @@ export function sortCandidateRows(
   const others = rows.filter(({ candidate }) => candidate.origin !== 'search');
   return [
     ...sorted((candidate) => searches.indexOf(searchOf(candidate.id)), found),
-    ...sorted((candidate) => -(ranks[candidate.id] ?? candidate.score ?? -1), others),
+    ...sorted((candidate) => -(candidate.score ?? -1), others),
   ];
 }

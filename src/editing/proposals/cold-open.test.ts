@@ -96,7 +96,6 @@ test('a page holds three lines from different places, and none twice', () => {
     why: 'strong',
     segmentId: 'a',
     score: 3,
-    alike: false,
   });
   const lines = [
     line('가', 10),

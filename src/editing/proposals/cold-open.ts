@@ -40,8 +40,6 @@ export interface HookLine {
   score: number;
   /** The time at which the clip plays this line now. */
   outAt: PlayedSeconds;
-  /** True when the line says the same as the clip's hook. */
-  alike: boolean;
 }
 
 type Words = readonly TranscriptWord[];
@@ -143,7 +141,7 @@ export function aiHookLine(clip: Clip, words: Words): HookLine | null {
       ? last.toSeconds
       : Math.min(wantedTo, cut.sourceEnd - cut.sourceStart);
   const line = lineOf(cut, span, captions, from, to, words);
-  return line && { ...line, why: 'ai', score: AI_SCORE, alike: true };
+  return line && { ...line, why: 'ai', score: AI_SCORE };
 }
 
 /** Returns the strongest lines first, without the line that opens the clip now. */
@@ -153,7 +151,7 @@ export function hookLines(clip: Clip, words: Words): HookLine[] {
     cut.captions.filter(isSaid).flatMap((caption): HookLine[] => {
       const line = lineOf(cut, span, [caption], caption.fromSeconds, caption.toSeconds, words);
       const found = line && hookLineScore(line.text, clip.hook, titles);
-      return found ? [{ ...line, ...found, alike: found.why === 'hook' }] : [];
+      return found ? [{ ...line, ...found }] : [];
     }),
   );
   const open = coldOpenOf(clip);

@@ -109,11 +109,9 @@ test('what a search found comes first, then the best', () => {
     candidate(1, 3, { id: 'dog-1', origin: 'search' }),
     candidate(2, 4, { id: 'sea-1', origin: 'search' }),
   ].map((candidate, index) => ({ candidate, index }));
-  const order = (
-    ...sort: Parameters<typeof sortCandidateRows> extends [unknown, ...infer Rest] ? Rest : never
-  ) => sortCandidateRows(rows, ...sort).map(({ index }) => index);
+  const order = (sort?: Parameters<typeof sortCandidateRows>[1]) =>
+    sortCandidateRows(rows, sort).map(({ index }) => index);
   expect(order()).toEqual([2, 4, 3, 1, 0]);
-  expect(order('score', { 'c-5': 95 })).toEqual([2, 4, 3, 0, 1]);
   expect(order('time')).toEqual([3, 4, 1, 0, 2]);
   expect(order('length')).toEqual([0, 2, 3, 4, 1]);
 });
@@ -127,8 +125,8 @@ test('a card tells what is said in its scene, as much as it can show, and where 
   const long = transcriptFromLines([{ text: '가'.repeat(900), start: 0, end: 9 }]);
   expect(candidateScriptLines(long, candidate(0, 9))[0]).toMatch(/^0:00 가{594}…$/);
   expect(
-    candidateChips(candidate(0, 9, { origin: 'search' }), { bgm: '파도' }).map((chip) => chip.key),
-  ).toEqual(['found', 'music']);
+    candidateChips(candidate(0, 9, { origin: 'search' }), { hookScene: true }).map((chip) => chip.key),
+  ).toEqual(['found', 'hook']);
 });
 
 /** Sentences of five seconds, half a second apart. */

@@ -37,33 +37,25 @@ export function candidateScriptLines({ sentences }: Transcript, candidate: Recom
 }
 
 interface CardChip {
-  key: 'found' | 'run' | 'hook' | 'bundle' | 'genre' | 'music';
+  key: 'found' | 'hook' | 'bundle' | 'genre';
   text: string;
-  tone: 'found' | 'run' | 'bundle' | 'hook' | 'music';
 }
 
 interface ChipFacts {
-  /** Text about the work that is running for this card. */
-  run?: string;
   hookScene?: boolean;
   /** The genre that suits the clip. */
   genreFit?: string;
-  /** Name of the music chosen for the clip. */
-  bgm?: string;
 }
 
 export function candidateChips(
   { origin, pieces }: RecommendCandidate,
-  { run, hookScene, genreFit, bgm }: ChipFacts = {},
+  { hookScene, genreFit }: ChipFacts = {},
 ): CardChip[] {
   const chips: (CardChip | false)[] = [
-    origin === 'search' && { key: 'found', text: PROPOSALS.found, tone: 'found' },
-    run !== undefined && { key: 'run', text: run, tone: 'run' },
-    hookScene === true && { key: 'hook', text: PROPOSALS.hookScene, tone: 'hook' },
-    pieces !== undefined &&
-      pieces.length > 1 && { key: 'bundle', text: PROPOSALS.bundle(pieces.length), tone: 'bundle' },
-    genreFit !== undefined && { key: 'genre', text: PROPOSALS.genreFit(genreFit), tone: 'found' },
-    bgm !== undefined && { key: 'music', text: PROPOSALS.music(bgm), tone: 'music' },
+    origin === 'search' && { key: 'found', text: PROPOSALS.found },
+    hookScene === true && { key: 'hook', text: PROPOSALS.hookScene },
+    pieces !== undefined && pieces.length > 1 && { key: 'bundle', text: PROPOSALS.bundle(pieces.length) },
+    genreFit !== undefined && { key: 'genre', text: PROPOSALS.genreFit(genreFit) },
   ];
   return chips.filter((chip) => chip !== false);
 }

@@ -156,8 +156,8 @@ export function tellsWho(title: string, words: readonly Word[]): boolean {
       words.slice(at).some((later) => later.isThing || CONDITION.test(later.text));
     return isDescribed || isAnybody || (isThing && !COMPLETES.test(words[at + 1]?.text ?? ''));
   });
-  const has = (roles: readonly WordRole[], from = 0, to = words.length) =>
-    words.some(({ role }, at) => at >= from && at < to && roles.includes(role) && named[at]);
+  const has = (roles: readonly WordRole[], from = 0) =>
+    words.some(({ role }, at) => at >= from && roles.includes(role) && named[at]);
   if (has(['topic']) || words.some(({ text }, at) => DEED.test(text) && named[at])) return true;
   if (ADVISES.test(title) || /셔야 ?[돼되됩합해]\S*$/.test(title)) {
     // "남편에게 기도를 하세요", "견적부터 뽑으세요".
