@@ -1,7 +1,6 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { Transcript } from '#shared/project/project-types.ts';
 import { edited, SENTENCES, sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
-import { createPrecisionWaiter } from '#ui/editor/timing/precision-waiter.ts';
 import { addFocusLine, spokenTextAround } from '../proposals/suggestion-text.ts';
 import { splitLineByText, spreadCaptionLines, transcriptLines } from './caption-lines.ts';
 import { parseSubtitleFile } from './subtitle-file.ts';
@@ -176,52 +175,6 @@ test('what is said at a moment of the clip, in short', () => {
   expect(asked).toBe('밝게\n집중할 것: 파도, 모래\n분위기: 신나게');
   expect(addFocusLine(asked, '파도')).toBe(asked);
   expect(addFocusLine('가'.repeat(499), '파도')).toHaveLength(499);
-});
-
-test('an export waits for exact times only when they are near, and never for ever', async () => {
-  vi.useFakeTimers();
-  const onDrop = vi.fn();
-  const waiter = createPrecisionWaiter(onDrop, { waitMs: 1000 });
-  const busy = vi.fn();
-  const run = { sentences: [], wordCount: 10, estimated: false };
-  const watch = (etaMs: number | null = 500) => {
-    waiter.watch('project', run);
-    waiter.progress({ projectId: 'project', percent: 90, etaMs });
-  };
-  const result = {
-    ok: true,
-    words: [{ wordIndex: 5, text: '다음에', start: 5.2, end: 5.6, confidence: 0.9 }, { text: 'no' }],
-    covered: [{ from: 5, to: 5 }],
-  };
-
-  expect(waiter.ask('project', busy)).toBeNull();
-  watch();
-  const better = waiter.ask('project', busy);
-  const command = waiter.take(sampleProject, result)!;
-  expect((await better)?.words[5]?.start).toBe(5.2);
-  expect(edited(sampleProject, command).transcript?.timing).toBe('aligned');
-  expect(busy.mock.calls).toEqual([[true], [false]]);
-
-  watch();
-  const late = waiter.ask('project', busy);
-  vi.advanceTimersByTime(1000);
-  expect([await late, waiter.watching(), onDrop.mock.calls]).toEqual([null, null, [['project']]]);
-  watch();
-  const ended = waiter.ask('project', busy);
-  waiter.progress({ projectId: 'project', done: true });
-  expect(await ended).toBeNull();
-  for (const [project, eta] of [
-    ['other', 500],
-    ['project', 60_000],
-  ] as const) {
-    watch(eta);
-    expect([waiter.ask(project, busy), waiter.watching()]).toEqual([null, null]);
-  }
-  watch();
-  vi.advanceTimersByTime(60_000);
-  expect(waiter.ask('project', busy)).toBeNull();
-  expect(vi.getTimerCount()).toBe(0);
-  vi.useRealTimers();
 });
 
 test('captions leave out who speaks and what is heard, and begin anew with another speaker', () => {

@@ -33,7 +33,6 @@ export interface ClipsAtWork {
 export const RENDER_ORDER = {
   /** Changes the picture itself. */
   source: 50,
-  precision: 100,
   translation: 200,
   /** The title's place depends on the frame. */
   frame: 240,

@@ -5,10 +5,16 @@ import {
   type AlignedSentence,
   type PrecisionPlan,
   precisionSplit,
+  readAlignedWords,
 } from '#shared/project/captions/retime-plan.ts';
+import type { CommandOf } from '#shared/project/edit-commands.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { contentKey, type Passes, type PassServices, type Run } from './passes.ts';
-import { createPrecisionWaiter, precisionCommand } from './precision-waiter.ts';
+
+/** The running background pass is waited for when it needs less than this. */
+const SOON_MS = 20_000;
+/** A pass that hasn't reported for this long counts as hanging. */
+const STALE_MS = 15_000;
 
 /** A key is empty when its pass has nothing to do. The background pass runs only when the clip is finished. */
 function precisionRunKeys({ id, transcript }: Project, split: PrecisionPlan | null) {
@@ -22,9 +28,36 @@ function precisionRunKeys({ id, transcript }: Project, split: PrecisionPlan | nu
   return { clip: '', rest: `${base}:rest${isEstimated ? `:${rangesOf(split.rest)}` : ''}` };
 }
 
+interface Asked {
+  sentences: readonly AlignedSentence[];
+  wordCount: number;
+  /** The word times are a server's estimate, so that a failed attempt is recorded as well. */
+  estimated: boolean;
+  /** The background pass for the remaining words, after the one that clips wait for. */
+  rest: boolean;
+}
+
+/** The edit that applies a pass's result; null when it changes nothing. */
+function precisionCommand(
+  { sentences, wordCount, estimated, rest }: Asked,
+  answer: AlignAnswer,
+): CommandOf<'precision-transcript'> | null {
+  if (!answer.ok && !estimated) return null;
+  const asked = sentences.map(({ wordStart, wordEnd }) => ({ from: wordStart, to: wordEnd }));
+  return {
+    type: 'precision-transcript',
+    words: answer.ok ? readAlignedWords(answer.words) : [],
+    ranges: estimated ? asked : 'covered' in answer ? answer.covered : [],
+    wordCount,
+    ...(rest && { rest }),
+  };
+}
+
 interface AlignRun extends Run {
   sentences: readonly AlignedSentence[];
   startedAt: number;
+  /** The latest report on the time that is left. */
+  report?: { at: number; leftMs: number };
 }
 
 export function createPrecisionPasses({ bridge: { shorts }, land, fail, changed }: PassServices): Passes {
@@ -34,14 +67,12 @@ export function createPrecisionPasses({ bridge: { shorts }, land, fail, changed 
   const runs: { clip: AlignRun | null; rest: AlignRun | null } = { clip: null, rest: null };
   /** Null until the core has responded. */
   let isReady: boolean | null = null;
-  const restWaiter = createPrecisionWaiter(() => changed());
-  let awaitsRest = false;
+  let waiting: ReturnType<typeof setTimeout> | undefined;
 
   function stop(): void {
     const living = [runs.clip, runs.rest].filter((run) => run?.isAlive);
     for (const run of living) run!.isAlive = false;
     if (living.length > 0) precisionAlign.cancel().catch(() => {});
-    restWaiter.drop();
   }
 
   function follow(state: AlignState | null): void {
@@ -50,9 +81,8 @@ export function createPrecisionPasses({ bridge: { shorts }, land, fail, changed 
     const run = runs.clip ?? runs.rest;
     const { done = 0, total = 0 } = state?.alignProgress ?? {};
     if (run && total > 0) run.percent = Math.round((done / total) * 100);
-    const projectId = restWaiter.watching();
-    if (projectId && run && run === runs.rest && done > 0)
-      restWaiter.progress({ projectId, etaMs: ((Date.now() - run.startedAt) * (total - done)) / done });
+    const at = Date.now();
+    if (run && done > 0) run.report = { at, leftMs: ((at - run.startedAt) * (total - done)) / done };
     changed();
   }
   const unsubscribe = precisionAlign.onState(follow);
@@ -73,7 +103,6 @@ export function createPrecisionPasses({ bridge: { shorts }, land, fail, changed 
     const run: AlignRun = { isAlive: true, percent: null, sentences, startedAt };
     const asked = { sentences, wordCount: words.length, estimated, rest };
     runs[pass] = run;
-    if (rest) restWaiter.watch(project.id, asked);
     const answer: AlignAnswer = await precisionAlign
       .align({
         videoPath: source?.path ?? '',
@@ -90,8 +119,7 @@ export function createPrecisionPasses({ bridge: { shorts }, land, fail, changed 
     runs[pass] = null;
     if (run.isAlive) {
       tried.add(key);
-      const command =
-        rest && restWaiter.watching() ? restWaiter.take(project, answer) : precisionCommand(asked, answer);
+      const command = precisionCommand(asked, answer);
       if (command) land(command);
       if (!answer.ok) fail(answer.reason ?? 'failed', estimated);
     }
@@ -115,22 +143,22 @@ export function createPrecisionPasses({ bridge: { shorts }, land, fail, changed 
   const needsOwnPass = (project: Project, clipId: string) => dueFor(project, clipId)?.pass === 'clip';
 
   /** The running background pass will soon align these sentences, so it isn't interrupted for them. */
-  function comesWithRest(project: Project, sentences: readonly AlignedSentence[]): boolean {
-    const coming = new Set(runs.rest?.sentences.map(({ wordStart }) => wordStart));
-    const onBusy = (isBusy: boolean) => {
-      awaitsRest = isBusy;
-    };
-    return (
-      sentences.every(({ wordStart }) => coming.has(wordStart)) && restWaiter.ask(project.id, onBusy) !== null
-    );
+  function comesWithRest(sentences: readonly AlignedSentence[]): boolean {
+    clearTimeout(waiting);
+    const { isAlive, report, sentences: coming = [] } = runs.rest ?? {};
+    if (!isAlive || !report || Date.now() - report.at >= STALE_MS || report.leftMs > SOON_MS) return false;
+    const starts = new Set(coming.map(({ wordStart }) => wordStart));
+    if (!sentences.every(({ wordStart }) => starts.has(wordStart))) return false;
+    waiting = setTimeout(changed, STALE_MS);
+    return true;
   }
 
   return {
     start(project, wanted, openClipId) {
-      if (!isReady || runs.clip || awaitsRest) return;
+      if (!isReady || runs.clip) return;
       const clipId = wanted.find((id) => needsOwnPass(project, id)) ?? openClipId;
       const due = clipId === undefined ? null : dueFor(project, clipId);
-      if (!due || (due.pass === 'clip' && comesWithRest(project, due.sentences))) return;
+      if (!due || (due.pass === 'clip' && comesWithRest(due.sentences))) return;
       if (!runs[due.pass]) void runPreciseTiming(due.pass, due.key, project, due.sentences);
     },
     isPending: (project, clipId) => isReady !== false && needsOwnPass(project, clipId),
