@@ -26,11 +26,9 @@ export interface CaptionPreset {
   background?: CaptionBackground;
   font?: string;
   text?: Color;
-  box?: Color;
   outlines?: readonly Stroke[];
   shadow?: CaptionShadow;
   tint?: true;
-  italic?: true;
 }
 
 const DEFAULT_FONT = 'pretendard-bold';
@@ -121,7 +119,7 @@ export const CAPTION_PRESETS: readonly CaptionPreset[] = Object.entries(PRESETS)
 
 /** Fields that the preset doesn't set are removed, including the user's own caption font. */
 export function captionPresetPatch(preset: CaptionPreset) {
-  const { style, animation, color, background, font = DEFAULT_FONT, text, box, outlines, shadow } = preset;
+  const { style, animation, color, background, font = DEFAULT_FONT, text, outlines, shadow } = preset;
   return {
     captionStyle: style,
     captionAnimation: animation,
@@ -130,11 +128,11 @@ export function captionPresetPatch(preset: CaptionPreset) {
     captionFontPreset: font,
     captionFontFamily: undefined,
     captionColor: text,
-    captionBoxColor: box,
+    captionBoxColor: undefined,
     captionOutlines: outlines?.map((outline) => ({ ...outline })),
     captionShadow: shadow && { ...shadow },
     captionWordTint: preset.tint,
-    captionItalic: preset.italic,
+    captionItalic: undefined,
   } satisfies Patch<Design>;
 }
 

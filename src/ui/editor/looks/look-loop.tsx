@@ -1,24 +1,15 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { useEffect, useRef } from 'react';
 import { playhead } from '#ui/editor/playing/playhead.ts';
 import styles from './looks.module.css';
 
-interface LookLoopProps {
-  /** The URL with the start time, which is also the time of the still: `name.webm#t=1`. */
-  src: string;
-  /** Shown when the video can't be played. */
-  children?: ReactNode;
-}
-
 /**
  * A looping preview of a look. It pauses out of view, during playback and drags, and for users who prefer reduced
- * motion.
+ * motion. `src` ends with the start time, which is also the time of the still: `name.webm#t=1`.
  */
-export function LookLoop({ src, children }: LookLoopProps) {
+export function LookLoop({ src }: { src: string }) {
   const video = useRef<HTMLVideoElement>(null);
-  const [isBroken, setBroken] = useState(false);
   useEffect(() => {
-    const element = video.current;
-    if (!element) return;
+    const element = video.current!;
     const still = matchMedia('(prefers-reduced-motion: reduce)');
     let isSeen = false;
     let isPressed = false;
@@ -46,17 +37,5 @@ export function LookLoop({ src, children }: LookLoopProps) {
       hand.abort();
     };
   }, []);
-  if (isBroken) return children;
-  return (
-    <video
-      ref={video}
-      className={styles.loop}
-      src={src}
-      muted
-      loop
-      playsInline
-      preload="auto"
-      onError={() => setBroken(true)}
-    />
-  );
+  return <video ref={video} className={styles.loop} src={src} muted loop playsInline preload="auto" />;
 }

@@ -2,7 +2,6 @@ import type { CaptionPreset, CaptionPresetId } from '#ui/editor/looks/caption-pr
 import { CAPTION_LOOK_TEXTS, CAPTION_PRESET_NAMES } from '#ui/editor/looks/ko-looks.ts';
 import { LookGrid } from '#ui/editor/looks/look-grid.tsx';
 import { LookLoop } from '#ui/editor/looks/look-loop.tsx';
-import { CaptionPresetSample } from './caption-preset-sample.tsx';
 
 const SHOWN_PRESETS = 9;
 /** At this time all entrance animations have ended and the last word is highlighted. */
@@ -15,20 +14,6 @@ interface CaptionPresetGridProps {
 }
 
 export function CaptionPresetGrid({ presets, activeId, onPick }: CaptionPresetGridProps) {
-  const presetOf = (id: CaptionPresetId) => presets.find((preset) => preset.id === id)!;
-  const picture = (id: CaptionPresetId) => {
-    const { style, animation, text, color } = presetOf(id);
-    return (
-      <LookLoop src={`./looks/captions/${id}.webm#t=${SETTLED_SECONDS}`}>
-        <CaptionPresetSample
-          style={style}
-          animation={animation}
-          color={text}
-          design={{ captionAnimationColor: color }}
-        />
-      </LookLoop>
-    );
-  };
   return (
     <LookGrid
       label={CAPTION_LOOK_TEXTS.looks}
@@ -40,8 +25,8 @@ export function CaptionPresetGrid({ presets, activeId, onPick }: CaptionPresetGr
       activeId={activeId}
       first={SHOWN_PRESETS}
       aspect={16 / 9}
-      picture={picture}
-      onPick={(id) => onPick(presetOf(id))}
+      picture={(id) => <LookLoop src={`./looks/captions/${id}.webm#t=${SETTLED_SECONDS}`} />}
+      onPick={(id) => onPick(presets.find((preset) => preset.id === id)!)}
     />
   );
 }

@@ -1,22 +1,16 @@
 import type { CSSProperties } from 'react';
 import type { CaptionAnimation } from '#shared/project/captions/caption-animations.ts';
-import type { CaptionStyle, Design } from '#shared/project/project-types.ts';
+import type { Design } from '#shared/project/project-types.ts';
 import { captionSampleLook } from '#ui/editor/looks/caption-presets.ts';
 import { CAPTION_LOOK_TEXTS } from '#ui/editor/looks/ko-looks.ts';
 import { faceOf } from '#ui/editor/looks/look-colours.ts';
 import styles from './caption-preset-sample.module.css';
 
 interface CaptionPresetSampleProps {
-  style?: CaptionStyle;
-  color?: string;
-  animation?: CaptionAnimation;
-  /** The other design settings of the caption. Layout and background are only suggested. */
-  design?: Design;
-  sample?: string;
-  align?: 'left' | 'right';
-  italic?: boolean;
-  underline?: boolean;
-  spacing?: number;
+  color: string | undefined;
+  animation: CaptionAnimation;
+  /** The other design settings of the caption. The background is only suggested. */
+  design: Design;
 }
 
 /** The part of the sample that an animation highlights at rest, and the keyframes for its words or its line. */
@@ -49,24 +43,10 @@ export const SAMPLES: Record<CaptionAnimation, MotionSample> = {
 };
 
 /** A sample caption drawn with CSS. It moves while the pointer is over its button. */
-export function CaptionPresetSample({
-  design = {},
-  style = design.captionStyle ?? 'outline',
-  color = 'white',
-  animation = 'none',
-  sample = CAPTION_LOOK_TEXTS.sample,
-  align,
-  italic,
-  underline,
-  spacing = 0,
-}: CaptionPresetSampleProps) {
+export function CaptionPresetSample({ design, color = 'white', animation }: CaptionPresetSampleProps) {
   const { stroke, shadow } = captionSampleLook(design);
-  const words = sample.split(' ');
+  const words = CAPTION_LOOK_TEXTS.sample.split(' ');
   const text: CSSProperties = {
-    textAlign: align,
-    fontStyle: italic ? 'italic' : undefined,
-    textDecoration: underline ? 'underline' : undefined,
-    letterSpacing: spacing ? `${Math.round(spacing / 2)}px` : undefined,
     WebkitTextStroke: stroke && `${stroke.width}px ${faceOf(stroke.color)}`,
     textShadow: shadow && `${shadow.x}px ${shadow.y}px ${shadow.blur}px ${faceOf(shadow.color)}`,
   };
@@ -74,9 +54,8 @@ export function CaptionPresetSample({
   return (
     <span
       className={styles.sample}
-      data-layout={design.layout}
       data-background={design.captionBackground}
-      data-style={style}
+      data-style={design.captionStyle ?? 'outline'}
       data-rest={rest}
       data-moves={moves}
       style={

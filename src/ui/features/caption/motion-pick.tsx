@@ -39,13 +39,7 @@ export function MotionPick() {
               activeId={current.id}
               aspect={16 / 9}
               columns={3}
-              picture={(id) => (
-                <CaptionPresetSample
-                  animation={id}
-                  color={captionColor}
-                  design={{ ...design, layout: undefined }}
-                />
-              )}
+              picture={(id) => <CaptionPresetSample animation={id} color={captionColor} design={design} />}
               onPick={(id) => setDesign(motionPatch(design, id))}
             />
           </div>

@@ -53,11 +53,7 @@ export function EffectPicker({ value, onPick }: EffectPickerProps) {
         activeId={value}
         aspect={1}
         minWidth={68}
-        picture={(id) => (
-          <LookLoop src={`./looks/effects/${id}.webm#t=${tellingSecond(id)}`}>
-            <EffectIcon effect={id} />
-          </LookLoop>
-        )}
+        picture={(id) => <LookLoop src={`./looks/effects/${id}.webm#t=${tellingSecond(id)}`} />}
         onPick={(effect) => onPick({ effect, color: EFFECT_COLORS[effect] ?? 'white' })}
       />
     </>
