@@ -14,9 +14,6 @@ test('a popover stays in view and clear of its anchor', () => {
   expect(placePopover(at(560), size, view)).toEqual({ top: 452, left: 320 });
   expect(placePopover(at(100, 780), size, view).left).toBe(592);
   expect(placePopover(at(100), { width: 200, height: 900 }, view).top).toBe(8);
-  expect(placePopover(at(100), size, view, { keep: { top: 100, bottom: 300, left: 0, right: 9 } }).top).toBe(
-    308,
-  );
 });
 
 test('typing a number moves nothing until it is finished', () => {

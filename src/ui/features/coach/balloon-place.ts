@@ -2,8 +2,6 @@
 import type { Box, PopoverPlacement as Place, Size } from '#ui/kit/popups/place-popover.ts';
 
 const GAP = 8;
-/** At least this many pixels of a balloon must overlap its anchor horizontally. */
-const MIN_OVER_ANCHOR = 40;
 
 export const meets = (one: Box, other: Box) =>
   one.left < other.right && one.right > other.left && one.top < other.bottom && one.bottom > other.top;
@@ -65,55 +63,6 @@ export function placeBalloon(
     }
   }
   return best?.place ?? null;
-}
-
-/** Moves a balloon below its anchor sideways until it covers nothing. `extra` is avoided if possible. */
-export function slideBalloon(
-  place: Place,
-  anchor: Box,
-  size: Size,
-  obstacles: readonly Box[],
-  viewport: Size,
-  extra: readonly Box[] = [],
-): Place {
-  if (place.top < anchor.top) return place;
-  const all = [...obstacles, ...extra];
-  const fitsBelow = place.top + size.height + GAP <= viewport.height;
-  for (const avoided of fitsBelow ? [all, obstacles] : []) {
-    const isFree = (left: number) =>
-      !avoided.some((each) => meets(each, boxAt({ top: place.top, left }, size)));
-    if (isFree(place.left)) return place;
-    const [left] = [
-      ...avoided.flatMap((each) => [each.right + GAP, each.left - GAP - size.width]),
-      anchor.right - size.width,
-    ]
-      .filter((each) => each >= GAP && each + size.width <= viewport.width - GAP)
-      .filter(
-        (each) => each < anchor.right - MIN_OVER_ANCHOR && each + size.width > anchor.left + MIN_OVER_ANCHOR,
-      )
-      .filter(isFree)
-      .sort((one, other) => Math.abs(one - place.left) - Math.abs(other - place.left));
-    if (left !== undefined) return { top: place.top, left };
-  }
-  return dropBalloon(place, anchor.top, size, all, viewport.height);
-}
-
-/** Moves a balloon below whatever it overlaps, or above the anchor when there is no room. */
-function dropBalloon(
-  place: Place,
-  anchorTop: number,
-  size: Size,
-  obstacles: readonly Box[],
-  viewportHeight: number,
-): Place {
-  if (place.top < anchorTop) return place;
-  const { left } = place;
-  const metAt = (top: number) => obstacles.find((each) => meets(each, boxAt({ top, left }, size)));
-  let { top } = place;
-  // Each step moves past one obstacle, so the loop ends.
-  for (let met = metAt(top); met; met = metAt(top)) top = met.bottom + GAP;
-  if (top + size.height + GAP <= viewportHeight) return { top, left };
-  return { top: Math.max(anchorTop - size.height - GAP, GAP), left };
 }
 
 /** Elements that must stay visible although they may contain no text. The stage's canvas shows the video. */

@@ -4,7 +4,7 @@ import { clamp } from '#shared/numbers.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { KIT } from '#ui/kit/controls/ko-kit.ts';
 import type { Box, Size } from '#ui/kit/popups/place-popover.ts';
-import { meets, placeBalloon, slideBalloon, textObstacles } from './balloon-place.ts';
+import { meets, placeBalloon, textObstacles } from './balloon-place.ts';
 import styles from './coach.module.css';
 import { coach } from './coach.ts';
 import type { PanelCoach } from './coach-steps.ts';
@@ -32,7 +32,7 @@ function putBeside(balloon: HTMLElement, anchor: Box, obstacles: readonly Box[])
     top: anchor.bottom + APART,
     left: clamp(anchor.left, APART, view.width - APART - size.width),
   };
-  const { top, left } = free ?? slideBalloon(under, anchor, size, obstacles, view);
+  const { top, left } = free ?? under;
   Object.assign(balloon.style, { top: `${top}px`, left: `${left}px`, width: `${size.width}px` });
 }
 

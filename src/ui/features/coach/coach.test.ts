@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { placeBalloon, slideBalloon } from './balloon-place.ts';
+import { placeBalloon } from './balloon-place.ts';
 import { createCoach } from './coach.ts';
 
 const STEPS = [
@@ -61,13 +61,4 @@ test('a balloon takes the nearest free place, a smaller size where only that fit
     size: 1,
   });
   expect(placeBalloon(ANCHOR, [SIZE], walls, VIEW)).toBeNull();
-});
-
-test.each([
-  ['steps aside', [box(250, 140, 350, 160)], [], { top: 140, left: 358 }],
-  ['covers the lesser thing rather than sink', [], [box(0, 140, 800, 160)], { top: 140, left: 300 }],
-  ['sinks below a row', [box(0, 140, 800, 160)], [], { top: 168, left: 300 }],
-  ['goes above without room', [box(0, 140, 800, 560)], [], { top: 12, left: 300 }],
-])('under its anchor a balloon %s', (_, obstacles, extra, expected) => {
-  expect(slideBalloon({ top: 140, left: 300 }, ANCHOR, SIZE, obstacles, VIEW, extra)).toEqual(expected);
 });

@@ -17,46 +17,18 @@ export interface PopoverPlacement {
   top: number;
 }
 
-export interface PlaceOptions {
-  /** Another element that the popover must not cover. */
-  keep?: Box | null;
-  prefer?: 'down' | 'up';
-  margin?: number;
-}
-
+/** Pixels between the popover and its anchor, and at least to the edges of the window. */
 const GAP = 8;
 
-/** Uses the preferred side when the popover fits there, otherwise the side with more room. */
-function goesAbove(
-  band: { top: number; bottom: number },
-  height: number,
-  view: number,
-  prefer: 'down' | 'up',
-) {
-  const above = band.top;
-  const below = view - band.bottom;
-  if (prefer === 'up' ? above >= height : below >= height) return prefer === 'up';
-  return above > below;
-}
-
-export function placePopover(
-  anchor: Box,
-  popover: Size,
-  view: Size,
-  { keep = null, prefer = 'down', margin = 8 }: PlaceOptions = {},
-): PopoverPlacement {
-  const top = Math.min(anchor.top, keep?.top ?? anchor.top);
-  const bottom = Math.max(anchor.bottom, keep?.bottom ?? anchor.bottom);
-  const above = goesAbove(
-    { top: top - margin, bottom: bottom + margin },
-    popover.height,
-    view.height,
-    prefer,
-  );
+/** Places the popover below its anchor when it fits there, otherwise on the side with more room. */
+export function placePopover(anchor: Box, popover: Size, view: Size): PopoverPlacement {
+  const { top, bottom } = anchor;
+  const below = view.height - bottom - GAP;
+  const above = below < popover.height && top - GAP > below;
   const wanted = above ? top - GAP - popover.height : bottom + GAP;
   const centred = (anchor.left + anchor.right - popover.width) / 2;
   return {
-    top: Math.max(margin, Math.min(wanted, view.height - margin - popover.height)),
-    left: clamp(centred, margin, Math.max(margin, view.width - margin - popover.width)),
+    top: Math.max(GAP, Math.min(wanted, view.height - GAP - popover.height)),
+    left: clamp(centred, GAP, Math.max(GAP, view.width - GAP - popover.width)),
   };
 }

@@ -13,13 +13,7 @@ import { Button, IconButton } from '../controls/button.tsx';
 import { classes } from '../controls/classes.ts';
 import { KIT } from '../controls/ko-kit.ts';
 import { useStore } from '../state/store.ts';
-import {
-  type Box,
-  type PlaceOptions,
-  type PopoverPlacement,
-  placePopover,
-  type Size,
-} from './place-popover.ts';
+import { type Box, type PopoverPlacement, placePopover, type Size } from './place-popover.ts';
 import styles from './popup.module.css';
 import { isCovered, openPopups, type PopupKind, usePopupKeys } from './popup-keys.ts';
 
@@ -43,42 +37,39 @@ interface PopoverProps {
   anchor: RefObject<HTMLElement | null>;
   label: string;
   onClose: () => void;
-  prefer?: PlaceOptions['prefer'];
   /** Replaces the default placement; it may also limit the popover's height. */
   place?: (anchor: Box, popover: Size, view: Size) => Placement;
   children: ReactNode;
 }
 
 /** A popover beside its anchor and above everything else, open while it is mounted. */
-export function Popover({ anchor, label, onClose, prefer, place: rule, children }: PopoverProps) {
+export function Popover({ anchor, label, onClose, place = placePopover, children }: PopoverProps) {
   const box = useRef<HTMLDivElement>(null);
   usePopupKeys(box, 'popover', onClose);
   useFocusReturn();
   useLayoutEffect(() => {
     const element = box.current!;
     element.showPopover();
-    const place = () => {
+    const move = () => {
       if (!anchor.current) return;
-      const sizes = [
+      const { left, top, maxHeight } = place(
         anchor.current.getBoundingClientRect(),
         { width: element.offsetWidth, height: element.offsetHeight },
         { width: innerWidth, height: innerHeight },
-      ] as const;
-      const placed: Placement = rule ? rule(...sizes) : placePopover(...sizes, { prefer });
-      const { left, top, maxHeight } = placed;
+      );
       element.style.left = `${left}px`;
       element.style.top = `${top}px`;
       if (maxHeight !== undefined) element.style.maxHeight = `${maxHeight}px`;
     };
-    place();
-    const watcher = new ResizeObserver(place);
+    move();
+    const watcher = new ResizeObserver(move);
     watcher.observe(element);
-    window.addEventListener('resize', place);
+    window.addEventListener('resize', move);
     return () => {
       watcher.disconnect();
-      window.removeEventListener('resize', place);
+      window.removeEventListener('resize', move);
     };
-  }, [anchor, prefer, rule]);
+  }, [anchor, place]);
   useEffect(() => {
     const outside = (event: PointerEvent) => {
       const target = event.target as Node;
@@ -190,15 +181,14 @@ export function Dialog({
 interface RiskDialogProps {
   title: string;
   text: string;
-  /** Label of the button that loses nothing. It closes the dialog unless `onSafe` is given. */
+  /** Label of the button that loses nothing. It closes the dialog. */
   safe: string;
-  onSafe?: () => void;
   risk: string;
   onRisk: () => void;
   onClose: () => void;
 }
 
-export function RiskDialog({ title, text, safe, onSafe, risk, onRisk, onClose }: RiskDialogProps) {
+export function RiskDialog({ title, text, safe, risk, onRisk, onClose }: RiskDialogProps) {
   return (
     <Dialog
       title={title}
@@ -206,7 +196,7 @@ export function RiskDialog({ title, text, safe, onSafe, risk, onRisk, onClose }:
       onClose={onClose}
       actions={
         <>
-          <Button onClick={onSafe ?? onClose}>{safe}</Button>
+          <Button onClick={onClose}>{safe}</Button>
           <Button kind="danger" onClick={onRisk}>
             {risk}
           </Button>

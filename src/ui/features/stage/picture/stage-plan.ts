@@ -265,10 +265,9 @@ const inset = ({ x, y, w, h }: Box, by: number): Box => ({
 });
 
 /** Fits a whole source of this shape into a box. */
-function fittedIn(box: Box, aspect: number, isEven: boolean): Box {
-  const side = (length: number) => (isEven ? even(Math.round(length)) : Math.round(length));
-  const w = Math.min(box.w, side(box.h * aspect));
-  const h = Math.min(box.h, side(box.w / aspect));
+function fittedIn(box: Box, aspect: number): Box {
+  const w = Math.min(box.w, cropped(box.h * aspect));
+  const h = Math.min(box.h, cropped(box.w / aspect));
   return { x: box.x + even((box.w - w) / 2), y: box.y + even((box.h - h) / 2), w, h };
 }
 
@@ -349,7 +348,7 @@ export function liveStagePlan(
 
   const part = fills
     ? filling(box, fillFraming)
-    : { source, dest: place || card ? fittedIn(box, aspect, true) : box };
+    : { source, dest: place || card ? fittedIn(box, aspect) : box };
   const { width, height } = blurWorkSize(film) ?? film;
   // With so much blur, a copy of half the size looks the same and needs a quarter of the work.
   const size = { width: width / 2, height: height / 2 };

@@ -65,6 +65,7 @@ export function captionSurfaceSnapshot(
   }
 }
 
+const THUMB = { width: 300, height: 120 };
 /** Maximum length of a thumbnail's data URL, which is stored as text with the style. */
 const MAX_THUMB_LETTERS = 60_000;
 
@@ -73,8 +74,6 @@ export function captionThumb(
   canvas: HTMLCanvasElement | null,
   { x, y, w, h }: TextRect,
   playRes: PlayRes,
-  maxWidth = 300,
-  maxHeight = 120,
 ): string | null {
   if (!canvas) return null;
   const [padX, padY] = [Math.round(0.012 * playRes.x), Math.round(0.004 * playRes.y)];
@@ -84,7 +83,7 @@ export function captionThumb(
   const height = Math.min(playRes.y, y + h + padY) * down - top;
   if (!(width >= 2 && height >= 2)) return null;
   try {
-    const scale = Math.min(1, maxWidth / width, maxHeight / height);
+    const scale = Math.min(1, THUMB.width / width, THUMB.height / height);
     const picture = copyOf(canvas, left, top, width, height, scale).canvas.toDataURL();
     return picture.length > MAX_THUMB_LETTERS ? null : picture;
   } catch {

@@ -5,7 +5,7 @@ import { IconButton } from '#ui/kit/controls/button.tsx';
 import { STAGE_TEXTS } from '../ko-stage.ts';
 import { stageZoom } from '../view/stage-zoom.ts';
 import styles from './floating-toolbar.module.css';
-import { freeToolbarPlace, heldIn, placeToolbarIn, type ToolbarShape } from './stage-keys.ts';
+import { freeToolbarPlace, heldIn, type ToolbarShape } from './stage-keys.ts';
 
 /** What the stage shows beside the video. */
 const CONTROLS = ':scope > :not([data-stage-pane]) :is(button, fieldset, select, p, span)';
@@ -68,8 +68,11 @@ export function FloatingToolbar({ find, frame, placeKey, children }: FloatingToo
         freeToolbarPlace(anchor, shapes, stage.getBoundingClientRect(), [frame, ...controls]) ??
         freeToolbarPlace(anchor, shapes, frame, [anchor, ...texts]) ??
         freeToolbarPlace(anchor, shapes, frame, texts);
-      const { left, top } =
-        free ?? placeToolbarIn(anchor, shapes[0]!, { width: innerWidth }, false, frame, { avoid: texts });
+      // A text that fills the frame is covered at its upper edge.
+      const { left, top } = free ?? {
+        left: (anchor.left + anchor.right - shapes[0]!.width) / 2,
+        top: anchor.top,
+      };
       element.toggleAttribute('data-wrapped', free !== null && free.shape.rows > 1);
       element.style.setProperty('--columns', String(free?.shape.columns));
       element.style.translate = `${Math.round(left)}px ${Math.round(top)}px`;

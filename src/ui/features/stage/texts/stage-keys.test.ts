@@ -6,8 +6,6 @@ import {
   movedCaption,
   movedTitle,
   nudgeSegmentFrame,
-  placeToolbar,
-  placeToolbarIn,
   pulledFrame,
   snapFrameAlign,
   zoomedFrame,
@@ -48,7 +46,7 @@ it('zooms in on the speaker, and else on what was in the middle', () => {
 
 it('follows the pointer with the picture, and holds it in the middle', () => {
   expect(draggedFrame({ alignX: 50 }, wide, 0.1, 0.3)).toEqual({ alignX: 30, alignY: 50 });
-  expect(pulledFrame({ zoom: 2 }, 100, 50)).toEqual({ zoom: 1 });
+  expect(pulledFrame({ zoom: 2 }, 0.5)).toEqual({ zoom: 1 });
   const align = { alignX: 48, alignY: 20 };
   expect(snapFrameAlign(align, wide, null)).toEqual({ alignX: 50, alignY: 20, snapped: 'center' });
   expect(snapFrameAlign(align, wide, { cx: 0.485, cy: 0 })).toMatchObject({ alignX: 47, snapped: 'face' });
@@ -85,23 +83,6 @@ it('moves texts in the steps that the film knows, no further than they can go', 
     offsets: { captionOffsetY: 15 },
     dy: 0,
   });
-});
-
-it('puts a toolbar above, else below, else inside', () => {
-  const rect = (left: number, top: number, right: number, bottom: number) => ({ left, top, right, bottom });
-  const size = { width: 100, height: 36 };
-  const view = { width: 800 };
-  const place = (top: number, bottom: number, room = {}) =>
-    placeToolbar(rect(300, top, 400, bottom), size, view, false, room);
-  expect(place(200, 240)).toMatchObject({ left: 300, top: 154, side: 'above' });
-  expect(place(40, 80)).toMatchObject({ top: 90, side: 'below' });
-  expect(place(200, 240, { avoid: [rect(280, 150, 420, 190)] })).toMatchObject({ top: 250, side: 'below' });
-  expect(place(40, 480, { bottom: 500 })).toMatchObject({ top: 50, side: 'below' });
-  expect(placeToolbar(rect(0, 200, 20, 240), size, view).left).toBe(8);
-
-  const frame = rect(200, 100, 500, 500);
-  const inside = placeToolbarIn(rect(100, 20, 600, 160), size, view, false, frame);
-  expect(inside).toMatchObject({ top: 170, side: 'below' });
 });
 
 it('puts a toolbar where it covers nothing, in more rows where one is too long', () => {

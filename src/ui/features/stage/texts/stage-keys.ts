@@ -109,9 +109,10 @@ export function draggedFrame(frame: FramePart, { w, h }: SourceWindow, dx: numbe
 }
 
 /** Returns the framing after a corner was dragged towards the middle or away from it. */
-export function pulledFrame(frame: FramePart, from: number, to: number): FramePart {
-  return { ...frame, zoom: heldZoom(((frame.zoom ?? 1) * to) / Math.max(1, from)) };
-}
+export const pulledFrame = (frame: FramePart, growth: number): FramePart => ({
+  ...frame,
+  zoom: heldZoom((frame.zoom ?? 1) * growth),
+});
 
 export interface SnappedAlign {
   alignX: number;
@@ -226,65 +227,16 @@ interface Rect {
 type Corner = Pick<Rect, 'left' | 'top'>;
 type Size = { width: number; height: number };
 
-interface ToolbarPlace extends Corner {
-  side: 'above' | 'below';
-}
-
-interface ToolbarRoom {
-  avoid?: readonly Rect[];
-  top?: number;
-  bottom?: number;
-}
-
-const EDGE_PX = 8;
 const GAP_PX = 10;
-/** Height of the bar at the top of the window, in pixels. */
-const HEAD_PX = 56;
 
 const overlaps = (rect: Rect, { left, top }: Corner, { width, height }: Size) =>
   top < rect.bottom && top + height > rect.top && left < rect.right && left + width > rect.left;
-
-export function placeToolbar(
-  anchor: Rect,
-  size: Size,
-  viewport: { width: number },
-  below = false,
-  { avoid = [], top = 0, bottom }: ToolbarRoom = {},
-): ToolbarPlace {
-  const middle = (anchor.left + anchor.right) / 2 - size.width / 2;
-  const left = Math.max(EDGE_PX, Math.min(viewport.width - size.width - EDGE_PX, middle));
-  const collides = (at: number) => avoid.some((rect) => overlaps(rect, { left, top: at }, size));
-  const over = anchor.top - size.height - GAP_PX;
-  const under = anchor.bottom + GAP_PX;
-  const fitsUnder = bottom === undefined || under + size.height <= bottom;
-  const takesOver = over >= Math.max(HEAD_PX, top) && !(collides(over) && !collides(under) && fitsUnder);
-  if (below || (!takesOver && !fitsUnder)) return { left, top: anchor.top + GAP_PX, side: 'below' };
-  return takesOver ? { left, top: over, side: 'above' } : { left, top: under, side: 'below' };
-}
 
 /** Returns the part of an item that its frame shows. */
 export function heldIn({ left, top, right, bottom }: Rect, frame: Rect): Rect {
   const across = (x: number) => clamp(x, frame.left, frame.right);
   const down = (y: number) => clamp(y, frame.top, frame.bottom);
   return { left: across(left), right: across(right), top: down(top), bottom: down(bottom) };
-}
-
-/** Places the toolbar for an item that may extend outside its frame. */
-export function placeToolbarIn(
-  anchor: Rect,
-  size: Size,
-  viewport: { width: number },
-  below: boolean,
-  container: Rect,
-  { avoid = [] }: Pick<ToolbarRoom, 'avoid'> = {},
-): ToolbarPlace {
-  const seen = heldIn(anchor, container);
-  const room = avoid.length > 0 ? { avoid, bottom: container.bottom } : {};
-  const placed = placeToolbar(seen, size, viewport, below, room);
-  if (below || (placed.side === 'above' && placed.top >= container.top)) return placed;
-  const under = seen.bottom + GAP_PX;
-  const top = under + size.height <= container.bottom ? under : seen.top + GAP_PX;
-  return { ...placed, top, side: 'below' };
 }
 
 /** The size of a toolbar whose buttons are arranged in a grid. */

@@ -88,7 +88,7 @@ function FramedVideo({ scene, part, label, framingOf }: FramedVideoProps) {
         const step = beginDragStep(framing.keyBase);
         startDrag(event, event.currentTarget, {
           onMove(to) {
-            const { zoom = 1 } = pulledFrame(framing.frame, 1, growth(to));
+            const { zoom = 1 } = pulledFrame(framing.frame, growth(to));
             step.send(zoomCommand(framing, window, zoom));
           },
           onEnd: step.end,
