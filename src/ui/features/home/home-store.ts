@@ -14,10 +14,7 @@ const bridge = () => qxDesktop!;
 
 export const projectList = createProjectList(bridge);
 
-export const signInGate = createSignInGate({
-  getState: () => bridge().shorts.auth.getState(),
-  storage: localStorage,
-});
+export const signInGate = createSignInGate(() => bridge().shorts.auth.getState());
 
 export const newProject = createStore({
   /** The project of the last imported video couldn't be saved. */
@@ -49,8 +46,8 @@ async function openNew(project: Project): Promise<void> {
 
 export const intake = createIntake({
   bridge,
-  gate: (action, kind) => void signInGate.run(action, kind),
-  language: () => readSpeechLanguage(localStorage),
+  gate: (action) => void signInGate.run(action),
+  language: () => readSpeechLanguage(),
   takeSermon: takeChosenSermon,
   handOver,
   onProject: (project) => void openNew(project),

@@ -28,10 +28,10 @@ export function FlowSteps({ at, long }: FlowStepsProps) {
   );
 }
 
-export function FlowHomeButton({ onHome, label = STEPS.home }: { onHome: () => void; label?: string }) {
+export function FlowHomeButton({ onHome }: { onHome: () => void }) {
   return (
     <Button kind="quiet" icon={<ChevronLeft size={16} />} onClick={onHome}>
-      {label}
+      {STEPS.home}
     </Button>
   );
 }

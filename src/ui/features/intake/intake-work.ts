@@ -55,15 +55,12 @@ export interface IntakeOptions {
   bridge: () => IntakeBridge;
   onProject: (project: Project) => void;
   /** Asks the user to sign in if needed, then runs the action. */
-  gate?: (action: () => void, kind: 'local') => void;
-  isAppBusy?: () => boolean;
-  drive?: boolean;
+  gate?: (action: () => void) => void;
   language?: () => string | undefined;
   /** Returns the sermon that the user has chosen for the imported video. */
   takeSermon?: () => SourceSermon | null;
   /** Receives sources that aren't videos. */
   handOver?: (source: OtherSource) => void;
-  now?: () => number;
 }
 
 export type IntakeWork = ReturnType<typeof createIntakeWork>;
@@ -79,7 +76,7 @@ const AT_REST = {
 } as const;
 
 export function createIntakeWork(options: IntakeOptions) {
-  const { bridge, onProject, isAppBusy = () => false, takeSermon, now = Date.now } = options;
+  const { bridge, onProject, takeSermon } = options;
   const store = createStore<IntakeState>({
     ...CLEARED,
     ...AT_REST,
@@ -96,8 +93,8 @@ export function createIntakeWork(options: IntakeOptions) {
   let latest: object | null = null;
 
   /** Checking a link only reads, so whatever the user begins meanwhile takes its place. */
-  const isFree = () => (!store.get().busy || store.get().busy === 'link') && !isAppBusy();
-  const createdAt = () => new Date(now()).toISOString();
+  const isFree = () => !store.get().busy || store.get().busy === 'link';
+  const createdAt = () => new Date().toISOString();
 
   const during = async (
     busy: Exclude<IntakeState['busy'], false>,
@@ -108,8 +105,8 @@ export function createIntakeWork(options: IntakeOptions) {
     const run = {};
     latest = run;
     isStopped = false;
-    store.set({ ...CLEARED, busy, startedAt: now() });
-    const pace = createPace(now);
+    store.set({ ...CLEARED, busy, startedAt: Date.now() });
+    const pace = createPace(Date.now);
     const unsubscribe = own.shorts.onDownloadProgress((progress) => {
       const { receivedBytes: done, totalBytes: of } = progress;
       store.set({ progress, endsAt: done !== null && of ? pace({ done, of }) : null });

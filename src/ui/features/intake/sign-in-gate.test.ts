@@ -3,9 +3,9 @@ import type { PublicAuthState } from '#server/requests.ts';
 import { createSignInGate } from './sign-in-gate.ts';
 
 function setUp(answer: PublicAuthState | undefined, stored: string | null = null) {
-  const storage = { getItem: () => stored, setItem: vi.fn() };
+  localStorage.setItem('without-ai', String(stored));
   const getState = vi.fn(async () => answer);
-  return { getState, storage, gate: createSignInGate({ getState, storage }), action: vi.fn() };
+  return { getState, gate: createSignInGate(getState), action: vi.fn() };
 }
 const guest = {
   signedIn: false,
@@ -25,29 +25,21 @@ test('it asks only where somebody could sign in and has not chosen to go without
   ];
   for (const [answer, stored, asks] of cases) {
     const { gate, action } = setUp(answer, stored);
-    await gate.run(action, 'local');
+    await gate.run(action);
     expect([gate.get().prompt !== null, action.mock.calls.length]).toEqual(asks ? [true, 0] : [false, 1]);
   }
 });
 
 test('one action waits at a time, and runs once the question is answered', async () => {
-  const { gate, getState, storage, action } = setUp(guest);
+  const { gate, getState, action } = setUp(guest);
   const other = vi.fn();
-  await Promise.all([gate.run(action, 'local'), gate.run(other, 'local')]);
+  await Promise.all([gate.run(action), gate.run(other)]);
   gate.complete({ ...guest, signedIn: true, recommendConfigured: false });
   expect(gate.get().prompt).toMatchObject({ signedIn: true });
   gate.withoutAi();
   expect([action, other].map((each) => each.mock.calls.length)).toEqual([1, 0]);
-  expect(storage.setItem).toHaveBeenCalled();
-  await gate.run(other, 'local');
+  expect(localStorage.getItem('without-ai')).toBe('1');
+  await gate.run(other);
   expect(other).toHaveBeenCalledTimes(1);
   expect(getState).toHaveBeenCalledTimes(1);
-});
-
-test('an answer after the screen has gone starts nothing', async () => {
-  const { gate, action } = setUp({ ...guest, signedIn: true });
-  const run = gate.run(action, 'local');
-  gate.end();
-  await run;
-  expect(action).not.toHaveBeenCalled();
 });

@@ -16,7 +16,7 @@ import type { Intake } from './intake.ts';
 import type { IntakeState, PeekCard } from './intake-work.ts';
 import { CONVERSION, INTAKE, LINK_HINTS, SECTION } from './ko-intake.ts';
 import { LocalSectionCard, SectionPick } from './section-pick.tsx';
-import { intakeLinkHint, isPageLink, isSourceLink } from './source-links.ts';
+import { isPageLink, isSourceLink, linkFault } from './source-links.ts';
 
 declare module '#ui/places/feature.ts' {
   interface Slots {
@@ -95,24 +95,18 @@ function LinkField({ intake, state: { busy, link } }: { intake: Intake; state: I
 
 function HintLine({ state }: { state: IntakeState }) {
   const { busy, link, failure, fileFault, stopped } = state;
-  const hint = intakeLinkHint({
-    link,
-    failed: failure?.code ?? null,
-    failedFrom: failure?.from,
-    busy: busy !== false,
-    fileFailed: fileFault !== null,
-  });
+  const fault = busy ? null : (fileFault ?? linkFault(link, failure));
   if (busy === 'link') return <p className={styles.hint}>{INTAKE.peeking}</p>;
   if (isPageLink(link)) return <p className={styles.hint}>{LINK_HINTS.page}</p>;
   // A text that isn't a link causes no error by itself, but the button can't use it.
   const isNoLink = link.trim() !== '' && !isSourceLink(link);
-  const atRest = isNoLink ? LINK_HINTS['not-source'] : wayIn().formats;
-  if (!hint) return <p className={styles.hint}>{stopped ? INTAKE.stopped : atRest}</p>;
+  const atRest = isNoLink ? LINK_HINTS['not-youtube'] : wayIn().formats;
+  if (!fault) return <p className={styles.hint}>{stopped ? INTAKE.stopped : atRest}</p>;
   return (
     <>
       <p className={styles.fault} role="alert">
         <CircleAlert size={15} />
-        {fileFault ?? hint.text}
+        {fault}
       </p>
       {fileFault && <p className={styles.hint}>{wayIn().formats}</p>}
     </>

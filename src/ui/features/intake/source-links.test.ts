@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest';
 import { cleanSection } from '#projects/sources/source-section.ts';
-import { intakeLinkHint } from './source-links.ts';
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
+import { LINK_HINTS } from './ko-intake.ts';
+import { linkFault } from './source-links.ts';
 
 const DRIVE_ID = '1a2B3c4D5e6F7g8H9i0J1k2L3m4N5o6P7';
 
 test('a link to one video passes, every other one is told what it is', () => {
-  const cases: [link: string, kind: string | null][] = [
+  const cases: [link: string, problem: keyof typeof LINK_HINTS | null][] = [
     ['  https://www.youtube.com/watch?v=abc&t=3 ', null],
     ['https://youtu.be/abc', null],
     ['https://m.youtube.com/shorts/abc', null],
@@ -18,7 +20,7 @@ test('a link to one video passes, every other one is told what it is', () => {
     ['https://youtube.com/', 'not-video'],
     ['https://youtube.com/@someone/videos', 'channel'],
     ['https://youtube.com/playlist?list=a', 'playlist'],
-    ['https://notyoutube.com/watch?v=abc', 'not-source'],
+    ['https://notyoutube.com/watch?v=abc', 'not-youtube'],
     [`https://drive.google.com/file/d/${DRIVE_ID}/view?usp=sharing`, null],
     [`https://drive.google.com/open?id=${DRIVE_ID}`, null],
     [`https://docs.google.com/open?id=${DRIVE_ID}`, 'drive-other'],
@@ -29,18 +31,9 @@ test('a link to one video passes, every other one is told what it is', () => {
     ['면접 영상', null],
     ['', null],
   ];
-  const found = cases.map(([link]) => [
-    link,
-    intakeLinkHint({ link, failed: null, busy: false })?.kind ?? null,
-  ]);
-  expect(found).toEqual(cases);
-
-  const folder = 'https://drive.google.com/drive/folders/a';
-  const kindOf = (more: object) => intakeLinkHint({ link: folder, failed: null, busy: false, ...more })?.kind;
-  expect(kindOf({ drive: false })).toBe('not-youtube');
-  expect(kindOf({ failed: 'private' })).toBe('private');
-  expect(kindOf({ failed: 'private', fileFailed: true })).toBe('file-open');
-  expect(kindOf({ busy: true, fileFailed: true })).toBeUndefined();
+  const found = cases.map(([link]) => linkFault(link, null));
+  expect(found).toEqual(cases.map(([, problem]) => problem && LINK_HINTS[problem]));
+  expect(linkFault('https://youtu.be/abc', { code: 'private', from: 'youtube' })).toBe(reasonText('private'));
 });
 
 test('a part of a video is taken in whole seconds, long enough and not all of it', () => {

@@ -1,8 +1,8 @@
 import { driveFileId, driveLinkProblem } from '#projects/drive-link.ts';
 import { isYouTubeVideoLink, youTubeLinkProblem } from '#projects/youtube-link.ts';
-import type { FailCode } from '#shared/fail-codes.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
-import { FAILED_LINKS, LINK_HINTS, type LinkProblem } from './ko-intake.ts';
+import type { IntakeState } from './intake-work.ts';
+import { FAILED_LINKS, LINK_HINTS } from './ko-intake.ts';
 
 export type LinkFrom = 'youtube' | 'drive';
 
@@ -21,39 +21,11 @@ export const isPageLink = (typed: string): boolean => {
   return youTubeLinkProblem(link) === 'not-youtube' && !driveLinkProblem(link) && !driveFileId(link);
 };
 
-interface LinkHint {
-  kind: 'file-open' | FailCode | LinkProblem;
-  text: string;
-  /** An import has failed, so the message isn't about the link's format. */
-  file: boolean;
-}
-
-interface LinkHintFacts {
-  link: string;
-  failed: FailCode | null;
-  failedFrom?: LinkFrom;
-  busy: boolean;
-  drive?: boolean;
-  fileFailed?: boolean;
-}
-
-/** Returns the one-line hint below the import field; null when there is nothing to explain. */
-export function intakeLinkHint({
-  link: typed,
-  failed,
-  failedFrom = 'youtube',
-  busy,
-  drive = true,
-  fileFailed = false,
-}: LinkHintFacts): LinkHint | null {
-  if (busy) return null;
-  if (fileFailed) return { kind: 'file-open', text: LINK_HINTS['file-open'], file: true };
-  if (failed)
-    return { kind: failed, text: FAILED_LINKS[failedFrom][failed] ?? reasonText(failed), file: true };
+/** Returns why the last download failed, or what is wrong with the link in the import field. */
+export function linkFault(typed: string, failure: IntakeState['failure']): string | null {
+  if (failure) return FAILED_LINKS[failure.from][failure.code] ?? reasonText(failure.code);
   const link = wholeLink(typed);
-  if (drive && driveFileId(link)) return null;
-  const found = (drive && driveLinkProblem(link)) || youTubeLinkProblem(link);
-  if (!found) return null;
-  const kind = drive && found === 'not-youtube' ? 'not-source' : found;
-  return { kind, text: LINK_HINTS[kind], file: false };
+  if (driveFileId(link)) return null;
+  const problem = driveLinkProblem(link) || youTubeLinkProblem(link);
+  return problem ? LINK_HINTS[problem] : null;
 }

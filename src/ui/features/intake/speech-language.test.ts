@@ -3,7 +3,7 @@ import { languageOfVideo, noteVideoLanguage, rememberSpeechLanguage } from './sp
 
 test('a language that was chosen for one video is that of new ones, not of those that were heard before', () => {
   noteVideoLanguage('talk', languageOfVideo('talk'));
-  rememberSpeechLanguage(localStorage, 'auto');
+  rememberSpeechLanguage('auto');
   noteVideoLanguage('travel', 'auto');
   expect(['talk', 'travel', 'new'].map(languageOfVideo)).toEqual(['ko', 'auto', 'auto']);
 });

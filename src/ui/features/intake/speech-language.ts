@@ -20,18 +20,17 @@ const cleanVideos = listOf(
 );
 const readVideos = () => cleanVideos(readKept(VIDEOS_KEY)) ?? [];
 
-export function readSpeechLanguage(storage: Pick<Storage, 'getItem'>): TranscribeLanguage {
-  const stored = storage.getItem(KEY);
+export function readSpeechLanguage(): TranscribeLanguage {
+  const stored = localStorage.getItem(KEY);
   return isMemberOf(TRANSCRIBE_LANGUAGES, stored) ? stored : 'ko';
 }
 
-export const rememberSpeechLanguage = (storage: Pick<Storage, 'setItem'>, language: TranscribeLanguage) =>
-  storage.setItem(KEY, language);
+export const rememberSpeechLanguage = (language: TranscribeLanguage) => localStorage.setItem(KEY, language);
 
 /** Returns the language in which a video was heard before, whatever was chosen for others since then. */
 export function languageOfVideo(fingerprint: string | undefined): TranscribeLanguage {
   const known = readVideos().find((video) => video.fingerprint === fingerprint);
-  return known?.language ?? readSpeechLanguage(localStorage);
+  return known?.language ?? readSpeechLanguage();
 }
 
 export function noteVideoLanguage(fingerprint: string, language: TranscribeLanguage): void {

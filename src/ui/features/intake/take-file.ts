@@ -61,14 +61,11 @@ export function createFileActions(work: IntakeWork, options: IntakeOptions) {
   }
 
   function pickFile(): void {
-    gate(
-      () =>
-        void openFile(async ({ shorts }) => {
-          const answer = await shorts.selectVideo();
-          return answer.canceled ? null : answer.file;
-        }),
-      'local',
-    );
+    const open = async ({ shorts }: IntakeBridge) => {
+      const answer = await shorts.selectVideo();
+      return answer.canceled ? null : answer.file;
+    };
+    gate(() => void openFile(open));
   }
 
   async function dropFile(files: readonly File[]): Promise<void> {
@@ -89,7 +86,7 @@ export function createFileActions(work: IntakeWork, options: IntakeOptions) {
       store.set({ coming: file.name, others });
       return shorts.inspectVideo({ videoPath: path });
     };
-    gate(() => void openFile(open), 'local');
+    gate(() => void openFile(open));
   }
 
   return { takeFile, pickFile, dropFile };

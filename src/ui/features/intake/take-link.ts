@@ -23,7 +23,7 @@ const HOPELESS: readonly FailCode[] = ['live', 'private', 'members', 'age', 'reg
 
 export function createLinkActions(work: IntakeWork, options: IntakeOptions) {
   const { store, during, finish } = work;
-  const { bridge, drive = true, language, handOver } = options;
+  const { bridge, language, handOver } = options;
   /** The chosen part of a failed download, offered again for the same link. */
   let remembered: { url: string; section: TranscribeSection } | null = null;
 
@@ -120,8 +120,7 @@ export function createLinkActions(work: IntakeWork, options: IntakeOptions) {
   async function submitLink(text = store.get().link): Promise<void> {
     const url = wholeLink(text);
     store.set(CLEARED);
-    if (drive && driveFileId(url))
-      return download('drive', url, ({ shorts }) => shorts.downloadDriveVideo({ url }));
+    if (driveFileId(url)) return download('drive', url, ({ shorts }) => shorts.downloadDriveVideo({ url }));
     if (handOver && isPageLink(url)) {
       store.set({ link: '' });
       return handOver({ link: url });

@@ -71,7 +71,7 @@ export function PrepareScreen({ project, onTranscript, onSkip, onHome }: Prepare
 
   const speak = async (next: TranscribeLanguage) => {
     setLanguage(next);
-    rememberSpeechLanguage(localStorage, next);
+    rememberSpeechLanguage(next);
     // Another language may need no download, or another one.
     if (step !== 'speech' && step !== 'model') return;
     await preparation.stop();
