@@ -1,8 +1,8 @@
 import { holds } from '#ai/create/field-rules.ts';
 import { LIBRARY_TITLE_MAX, type LibraryUploadForm } from '#church/library/requests.ts';
-import { choicesOf, Named } from '#ui/features/church-home/fields.tsx';
+import { Named } from '#ui/features/church-home/fields.tsx';
 import { Button } from '#ui/kit/controls/button.tsx';
-import { NumberInput, Select, TextField } from '#ui/kit/controls/fields.tsx';
+import { choicesOf, NumberInput, Select, TextField } from '#ui/kit/controls/fields.tsx';
 import { Check } from '#ui/kit/controls/form.tsx';
 import { Dialog } from '#ui/kit/popups/popup.tsx';
 import { useStore } from '#ui/kit/state/store.ts';

@@ -1,6 +1,6 @@
 import { SONG_MAX } from '#ai/create/pick-song.ts';
-import { choicesOf, Named } from '#ui/features/church-home/fields.tsx';
-import { Select, TextField } from '#ui/kit/controls/fields.tsx';
+import { Named } from '#ui/features/church-home/fields.tsx';
+import { choicesOf, Select, TextField } from '#ui/kit/controls/fields.tsx';
 import { TextArea } from '#ui/kit/controls/form.tsx';
 import { EVENTS, FORM, KINDS, LENGTHS, MOODS, VOICES } from './ko-songs.ts';
 import type { SongForm } from './song-draft.ts';

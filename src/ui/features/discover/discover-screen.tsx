@@ -5,7 +5,7 @@ import type { VideoRow } from '#channel/discover/found-records.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
 import { failureText } from '#ui/account/signed-call.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
-import { Segmented, Select, TextField } from '#ui/kit/controls/fields.tsx';
+import { choicesOf, Segmented, Select, TextField } from '#ui/kit/controls/fields.tsx';
 import { Check, OutcomeLine } from '#ui/kit/controls/form.tsx';
 import { PanelState, Tabs } from '#ui/kit/controls/panel.tsx';
 import { Toast } from '#ui/kit/popups/popup.tsx';
@@ -25,9 +25,6 @@ import { DISCOVER, DISCOVER_FAILURES, FILTERS } from './ko-discover.ts';
 import { ChannelTable, TopChannels, VideoTable } from './tables.tsx';
 import { type Saved, useSaved } from './use-saved.ts';
 import { SavedVideos, VideoCard } from './video-cards.tsx';
-
-const choicesOf = <Value extends string>(names: Readonly<Record<Value, string>>) =>
-  Object.entries<string>(names).map(([value, label]) => ({ value: value as Value, label }));
 
 const useDiscover = () => useStore(discover, (state) => state);
 

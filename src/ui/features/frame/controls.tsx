@@ -1,23 +1,11 @@
 import type { ReactNode } from 'react';
 import { type CutSetting, onlyThisCut } from '#ui/editor/project/cut-scope.ts';
-import { type Choice, Segmented } from '#ui/kit/controls/fields.tsx';
+import { choicesOf, Segmented } from '#ui/kit/controls/fields.tsx';
 import styles from './frame.module.css';
 import { SCOPE_TEXTS } from './ko-frame.ts';
 
 export function Hint({ children }: { children: ReactNode }) {
   return <p className={styles.hint}>{children}</p>;
-}
-
-/** Builds choices from a table of names and a table of their effects. */
-export function choicesOf<Value extends string>(
-  names: Record<Value, string>,
-  help?: Record<Value, string>,
-): Choice<Value>[] {
-  return (Object.keys(names) as Value[]).map((value) => ({
-    value,
-    label: names[value],
-    title: help?.[value],
-  }));
 }
 
 interface ScopeProps {

@@ -10,7 +10,7 @@ import { LookSlider } from '#ui/editor/looks/look-slider.tsx';
 import { useChangesCut } from '#ui/editor/project/cut-scope.ts';
 import { editor, useClip } from '#ui/editor/project/editor-store.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
-import { FieldRow, Segmented, Switch } from '#ui/kit/controls/fields.tsx';
+import { choicesOf, FieldRow, Segmented, Switch } from '#ui/kit/controls/fields.tsx';
 import { PanelSection } from '#ui/kit/controls/panel.tsx';
 import {
   FRAME_OPTIONS,
@@ -19,7 +19,7 @@ import {
   toggleVideoCardOption,
   withTitleRoom,
 } from './card-options.ts';
-import { choicesOf, Hint, Scope } from './controls.tsx';
+import { Hint, Scope } from './controls.tsx';
 import styles from './frame.module.css';
 import { CARD_TEXTS, frameConflictText, PERSON_TEXTS, WAVE_TEXTS } from './ko-frame.ts';
 

@@ -20,9 +20,9 @@ import { LookSlider } from '#ui/editor/looks/look-slider.tsx';
 import { editor, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { type DualCell, dualEditorProps } from '#ui/features/stage/video/framing-editor.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
-import { Segmented } from '#ui/kit/controls/fields.tsx';
+import { choicesOf, Segmented } from '#ui/kit/controls/fields.tsx';
 import { PanelSection } from '#ui/kit/controls/panel.tsx';
-import { choicesOf, Hint } from './controls.tsx';
+import { Hint } from './controls.tsx';
 import styles from './frame.module.css';
 import { DUAL_TEXTS, FRAMING_TEXTS, REST_TEXTS } from './ko-frame.ts';
 

@@ -155,6 +155,13 @@ export interface Choice<Value extends string> {
   title?: string;
 }
 
+/** Makes choices from a table of names and, if given, one of explanations. */
+export const choicesOf = <Value extends string>(
+  names: Readonly<Record<Value, string>>,
+  help?: Readonly<Record<Value, string>>,
+): Choice<Value>[] =>
+  (Object.keys(names) as Value[]).map((value) => ({ value, label: names[value], title: help?.[value] }));
+
 interface ChoiceProps<Value extends string> {
   label: string;
   value: Value;

@@ -1,7 +1,6 @@
-import { choicesOf } from '#ui/features/church-home/fields.tsx';
 import { Swatches } from '#ui/kit/colours/colour.tsx';
 import { Button } from '#ui/kit/controls/button.tsx';
-import { FieldRow, Segmented } from '#ui/kit/controls/fields.tsx';
+import { choicesOf, FieldRow, Segmented } from '#ui/kit/controls/fields.tsx';
 import { useAnswer } from '#ui/kit/controls/form.tsx';
 import { StatusRow } from '#ui/kit/controls/status-row.tsx';
 import { useStore } from '#ui/kit/state/store.ts';

@@ -1,9 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
 import { SIZE_LABELS, SIZES, type ThumbSize } from '#church/thumbs/thumb-limits.ts';
 import { failed } from '#shared/answer.ts';
-import { choicesOf } from '#ui/features/church-home/fields.tsx';
 import { Button } from '#ui/kit/controls/button.tsx';
-import { FieldRow, Segmented } from '#ui/kit/controls/fields.tsx';
+import { choicesOf, FieldRow, Segmented } from '#ui/kit/controls/fields.tsx';
 import { Check, type Outcome, OutcomeLine } from '#ui/kit/controls/form.tsx';
 import { pressed } from '#ui/kit/popups/failed-press.ts';
 import { Dialog } from '#ui/kit/popups/popup.tsx';

@@ -12,7 +12,7 @@ import type { Clip, Layer, MotionLayer } from '#shared/project/project-types.ts'
 import { LookRow } from '#ui/editor/looks/look-row.tsx';
 import { editor, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
-import { Segmented, Slider } from '#ui/kit/controls/fields.tsx';
+import { choicesOf, Segmented, Slider } from '#ui/kit/controls/fields.tsx';
 import styles from '../elements.module.css';
 import { newLayerStart, showEntered, whyNoLayer } from '../insert-layers.ts';
 import { panelView } from '../panel-view.ts';
@@ -55,12 +55,7 @@ export function CommentPicker() {
   };
   return (
     <div className={styles.block}>
-      <Segmented
-        label={COMMENT_TEXTS.tone}
-        value={tone}
-        choices={Object.entries(TONE_NAMES).map(([value, label]) => ({ value: value as Tone, label }))}
-        onChange={setTone}
-      />
+      <Segmented label={COMMENT_TEXTS.tone} value={tone} choices={choicesOf(TONE_NAMES)} onChange={setTone} />
       <LookRow label={COMMENT_TEXTS.count}>
         <div className={styles.form}>
           <Slider label={COMMENT_TEXTS.count} value={count} min={1} max={MAX_COMMENTS} onChange={setCount} />
