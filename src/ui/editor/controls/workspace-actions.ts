@@ -23,11 +23,7 @@ makeJobs.subscribe(() => {
 });
 export const pauses = createPauses(editor, () => globalThis.qxDesktop?.shorts.getAudioLevels);
 
-export const captionEdits = createCaptionEdits(
-  editor,
-  () => localStorage,
-  () => globalThis.qxDesktop?.shorts.dictionary,
-);
+export const captionEdits = createCaptionEdits(editor, () => globalThis.qxDesktop?.shorts.dictionary);
 
 export function usePauses<Part>(select: (state: PauseState) => Part): Part {
   return useStore(pauses, select);

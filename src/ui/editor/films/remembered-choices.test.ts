@@ -1,18 +1,14 @@
 import { expect, test } from 'vitest';
-import { rememberedChoices } from './remembered-choices.ts';
+import { writeKept } from '#ui/kit/state/page-storage.ts';
+import { readChoices, rememberChoices } from './remembered-choices.ts';
 
 test('of stored choices only the valid ones come back', () => {
-  const stored = {
+  writeKept('qx.editor.choices', {
     howto: 'other',
     bgmAuto: false,
-    guestImport: false,
-    exportPreset: 'hd',
     lastAskNote: [' 웃긴 곳 ', '', 3, '웃긴 곳'],
-  };
-  expect(rememberedChoices(JSON.stringify(stored))).toEqual({
-    bgmAuto: false,
-    exportPreset: 'hd',
-    lastAskNote: ['웃긴 곳'],
   });
-  for (const value of ['{', '[]', null]) expect(rememberedChoices(value)).toEqual({});
+  expect(readChoices()).toEqual({ bgmAuto: false, lastAskNote: ['웃긴 곳'] });
+  rememberChoices({ howto: 'ai' });
+  expect(readChoices()).toEqual({ howto: 'ai', bgmAuto: false, lastAskNote: ['웃긴 곳'] });
 });

@@ -8,11 +8,6 @@ import { createCaptionEdits } from './caption-edits.ts';
 test('typed words are one step, and a word corrected the same way in two videos goes into the dictionary', async () => {
   const editor = createEditor();
   editor.open(sampleProject);
-  const stored = new Map<string, string>();
-  const storage = {
-    getItem: (key: string) => stored.get(key) ?? null,
-    setItem: (key: string, value: string) => void stored.set(key, value),
-  };
   let shared: DictionaryEntry[] = [];
   const answer = async (entries: DictionaryEntry[]) => {
     shared = entries;
@@ -23,11 +18,7 @@ test('typed words are one step, and a word corrected the same way in two videos 
     add: (entry: DictionaryEntry) => answer([...shared.filter(({ from }) => from !== entry.from), entry]),
     remove: (word: { from: string }) => answer(shared.filter(({ from }) => from !== word.from)),
   };
-  const { apply, replace } = createCaptionEdits(
-    editor,
-    () => storage,
-    () => dictionary,
-  );
+  const { apply, replace } = createCaptionEdits(editor, () => dictionary);
   const line = () => editor.get().clip!.segments[0]!.captions[0]!;
   const type = (text: string) => apply('clip', [{ hit: { caption: line() }, text }]);
 

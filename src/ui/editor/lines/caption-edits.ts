@@ -10,6 +10,7 @@ import { createSerialQueue } from '#kit/serial-queue.ts';
 import { failed } from '#shared/answer.ts';
 import type { DictionaryEntry, Project } from '#shared/project/project-types.ts';
 import { newId } from '#shared/project/project-types.ts';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { CAPTION_TEXTS } from '../controls/ko-editor.ts';
 import type { Editor } from '../project/editor-store.ts';
 
@@ -42,7 +43,6 @@ const unreached = () => failed('failed');
 
 export function createCaptionEdits(
   editor: Editor,
-  storage: () => Pick<Storage, 'getItem' | 'setItem'>,
   dictionary: () => SharedDictionary | undefined,
 ): CaptionEdits {
   /** Words learned since the page was loaded, and whether the shared dictionary contains them. */
@@ -87,9 +87,9 @@ export function createCaptionEdits(
     // These words were written, not heard: when 월요일 becomes 화요일 in two versions of a film, it isn't a spelling.
     if (!source || source.scratch) return;
     const known = [...own, ...learned.map(({ entry }) => entry)].map(({ from }) => from);
-    const stored = readHintState(JSON.parse(storage().getItem(HINTS_KEY) ?? 'null'));
+    const stored = readHintState(readKept(HINTS_KEY));
     const { state, ready } = noteCorrection(stored, wrong, right, source.fingerprint, known);
-    if (state !== stored) storage().setItem(HINTS_KEY, JSON.stringify(state));
+    if (state !== stored) writeKept(HINTS_KEY, state);
     if (!ready) return;
     const entry = { from: wrong, to: right, addedAt: new Date().toISOString() };
     learned.push({ entry, projectId, isShared: false });

@@ -44,7 +44,7 @@ export function restoreEditorContext(
 /** A clip that was requested by id starts from its beginning. */
 export function openWhereLeft(history: HistoryState, clipId: string | undefined): void {
   const project = history.present;
-  const { tab, playhead: last } = panelMemory(localStorage, project.id) ?? {};
+  const { tab, playhead: last } = panelMemory(project.id) ?? {};
   const tabs = registered('tabs').map(({ id }) => id);
   const left = restoreEditorContext(
     project,
@@ -70,7 +70,7 @@ export function rememberEditorContext(): () => void {
     if (!last?.state.clip) return;
     const { project, clip, tab } = last.state;
     const moment = { clipId: clip.id, ...momentAt(clip, last.seconds) };
-    rememberPanel(localStorage, project.id, { clipId: clip.id, tab, playhead: moment }, Date.now());
+    rememberPanel(project.id, { clipId: clip.id, tab, playhead: moment }, Date.now());
   };
   const note = () => {
     const [before, state] = [last?.state, editor.get()];

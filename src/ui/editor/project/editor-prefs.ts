@@ -3,6 +3,7 @@
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 
 const PANELS_KEY = 'editor-panels';
 const MAX_PROJECTS = 40;
@@ -28,39 +29,31 @@ function cleanPlayhead(value: unknown): PanelMemory['playhead'] {
 
 type Panels = Record<string, PanelMemory>;
 
-function readPanels(storage: Pick<Storage, 'getItem'>): Panels {
-  try {
-    const stored = asRecord(JSON.parse(storage.getItem(PANELS_KEY) ?? '{}')) ?? {};
-    return Object.fromEntries(
-      Object.entries(stored).flatMap(([projectId, value]) => {
-        const { at, clipId, tab, ctxWidth, bookmarks, playhead: last } = asRecord(value) ?? {};
-        const playhead = cleanPlayhead(last);
-        if (typeof at !== 'number') return [];
-        const memory: PanelMemory = {
-          at,
-          ...(typeof clipId === 'string' && { clipId }),
-          ...(typeof tab === 'string' && { tab }),
-          ...(typeof ctxWidth === 'number' && { ctxWidth: heldWidth(ctxWidth) }),
-          ...(Array.isArray(bookmarks) && { bookmarks: [...new Set(bookmarks.filter(isSecond))] }),
-          ...(playhead && { playhead }),
-        };
-        return [[projectId, memory]];
-      }),
-    );
-  } catch {
-    return {};
-  }
+function readPanels(): Panels {
+  return Object.fromEntries(
+    Object.entries(asRecord(readKept(PANELS_KEY)) ?? {}).flatMap(([projectId, value]) => {
+      const { at, clipId, tab, ctxWidth, bookmarks, playhead: last } = asRecord(value) ?? {};
+      const playhead = cleanPlayhead(last);
+      if (typeof at !== 'number') return [];
+      const memory: PanelMemory = {
+        at,
+        ...(typeof clipId === 'string' && { clipId }),
+        ...(typeof tab === 'string' && { tab }),
+        ...(typeof ctxWidth === 'number' && { ctxWidth: heldWidth(ctxWidth) }),
+        ...(Array.isArray(bookmarks) && { bookmarks: [...new Set(bookmarks.filter(isSecond))] }),
+        ...(playhead && { playhead }),
+      };
+      return [[projectId, memory]];
+    }),
+  );
 }
 
 export const heldWidth = (width: number) => Math.round(clamp(width, PANEL_WIDTH.min, PANEL_WIDTH.max));
 
-export function panelMemory(storage: Pick<Storage, 'getItem'>, projectId: string): PanelMemory | null {
-  return readPanels(storage)[projectId] ?? null;
-}
+export const panelMemory = (projectId: string): PanelMemory | null => readPanels()[projectId] ?? null;
 
 /** `ctxWidth: null` deletes the saved width. */
 export function rememberPanel(
-  storage: Pick<Storage, 'getItem' | 'setItem'>,
   projectId: string,
   {
     clipId,
@@ -71,7 +64,7 @@ export function rememberPanel(
   }: Omit<PanelMemory, 'at' | 'ctxWidth'> & { ctxWidth?: number | null },
   now: number,
 ): void {
-  const panels = readPanels(storage);
+  const panels = readPanels();
   const { ctxWidth: before, ...kept } = panels[projectId] ?? {};
   const width = ctxWidth === undefined ? before : ctxWidth;
   panels[projectId] = {
@@ -90,5 +83,5 @@ export function rememberPanel(
     if (place < MAX_PROJECTS) return [[id, memory]];
     return bookmarks?.length ? [[id, { at, bookmarks }]] : [];
   });
-  storage.setItem(PANELS_KEY, JSON.stringify(Object.fromEntries(lasting)));
+  writeKept(PANELS_KEY, Object.fromEntries(lasting));
 }

@@ -14,14 +14,12 @@ const KEY_STEP_PX = 16;
 export function SidePanel() {
   const projectId = useEditor((state) => state.project.id);
   const box = useRef<HTMLElement>(null);
-  const [width, setWidth] = useState(
-    () => panelMemory(localStorage, projectId)?.ctxWidth ?? PANEL_WIDTH.usual,
-  );
+  const [width, setWidth] = useState(() => panelMemory(projectId)?.ctxWidth ?? PANEL_WIDTH.usual);
 
   const keepWidth = (wanted: number) => {
     const next = heldWidth(wanted);
     setWidth(next);
-    rememberPanel(localStorage, projectId, { ctxWidth: next }, Date.now());
+    rememberPanel(projectId, { ctxWidth: next }, Date.now());
   };
   const widthAt = (event: PointerEvent) =>
     heldWidth(box.current!.getBoundingClientRect().right - event.clientX);

@@ -3,13 +3,14 @@ import { AUTO_ASK_KEYS, appAutoAsk } from './auto-ask.ts';
 
 const FACTS = { projectId: 'p', fingerprint: 'f', on: true, autoDraft: false, signedIn: true, canCall: true };
 
-test.each<[Record<string, string>, Partial<typeof FACTS>, boolean]>([
-  [{ [AUTO_ASK_KEYS.asked('other')]: '1' }, {}, true],
-  [{ [AUTO_ASK_KEYS.asked('f')]: '1' }, {}, false],
-  [{ [AUTO_ASK_KEYS.ownPath('p')]: '1' }, {}, false],
-  [{}, { on: false }, false],
-  [{}, { autoDraft: true }, false],
-  [{}, { signedIn: false }, false],
-])('with %j stored and %j, the server is asked unbidden: %s', (stored, facts, expected) => {
-  expect(appAutoAsk({ getItem: (key) => stored[key] ?? null }, { ...FACTS, ...facts })).toBe(expected);
+test.each<[string, Partial<typeof FACTS>, boolean]>([
+  [AUTO_ASK_KEYS.asked('other'), {}, true],
+  [AUTO_ASK_KEYS.asked('f'), {}, false],
+  [AUTO_ASK_KEYS.ownPath('p'), {}, false],
+  ['', { on: false }, false],
+  ['', { autoDraft: true }, false],
+  ['', { signedIn: false }, false],
+])('with "%s" stored and %j, the server is asked unbidden: %s', (key, facts, expected) => {
+  localStorage.setItem(key, '1');
+  expect(appAutoAsk({ ...FACTS, ...facts })).toBe(expected);
 });

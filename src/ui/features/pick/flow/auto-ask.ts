@@ -1,7 +1,7 @@
 // Decides whether the first proposals for a video are requested automatically.
-import { writeKept } from '#ui/kit/state/page-storage.ts';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 
-/** Keys in local storage. The value "1" means true. */
+/** Keys in local storage. The value 1 means true. */
 export const AUTO_ASK_KEYS = {
   asked: (fingerprint: string) => `recommend-asked:${fingerprint}`,
   /** The user chose to cut this project by hand. */
@@ -24,11 +24,15 @@ interface AutoAskFacts {
   canCall: boolean;
 }
 
-export function appAutoAsk(
-  storage: Pick<Storage, 'getItem'>,
-  { projectId, fingerprint, on, autoDraft, signedIn, canCall }: AutoAskFacts,
-): boolean {
-  const asked = storage.getItem(AUTO_ASK_KEYS.asked(fingerprint)) === '1';
-  const ownPath = storage.getItem(AUTO_ASK_KEYS.ownPath(projectId)) === '1';
+export function appAutoAsk({
+  projectId,
+  fingerprint,
+  on,
+  autoDraft,
+  signedIn,
+  canCall,
+}: AutoAskFacts): boolean {
+  const asked = readKept(AUTO_ASK_KEYS.asked(fingerprint)) === 1;
+  const ownPath = readKept(AUTO_ASK_KEYS.ownPath(projectId)) === 1;
   return on && signedIn && canCall && !ownPath && !asked && !autoDraft;
 }

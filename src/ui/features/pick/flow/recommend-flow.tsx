@@ -59,7 +59,7 @@ const runningAsk = (projectId: string) =>
 
 function flowAutoAsk(project: Project): boolean {
   const { id, source } = project;
-  return appAutoAsk(localStorage, {
+  return appAutoAsk({
     projectId: id,
     fingerprint: source?.fingerprint ?? '',
     on: isAutoRecommendOn(),

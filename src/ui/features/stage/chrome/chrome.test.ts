@@ -23,7 +23,10 @@ test.each([
 });
 
 test('stored guides are taken whole or not at all', () => {
-  const read = (text: string) => readStageGuides({ getItem: () => text });
+  const read = (text: string) => {
+    localStorage.setItem('stage-guides', text);
+    return readStageGuides();
+  };
   const chosen = { deadzone: true, grid: true, platform: 'tiktok' };
   expect(read(JSON.stringify(chosen))).toEqual(chosen);
   for (const text of [

@@ -1,5 +1,5 @@
 import { asRecord } from '#shared/record.ts';
-import { writeKept } from '#ui/kit/state/page-storage.ts';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 
 const GUIDES_KEY = 'stage-guides';
@@ -15,22 +15,16 @@ interface GuidePrefs {
   platform: StagePlatform;
 }
 
-const DEFAULTS: GuidePrefs = { deadzone: false, grid: false, platform: 'none' };
-
 /** If any stored field is invalid, all defaults are used. */
-export function readStageGuides(storage: Pick<Storage, 'getItem'>): GuidePrefs {
-  try {
-    const { deadzone, grid, platform: id } = asRecord(JSON.parse(storage.getItem(GUIDES_KEY) ?? '')) ?? {};
-    const platform = STAGE_PLATFORMS.find((known) => known === id);
-    if (platform && typeof deadzone === 'boolean' && typeof grid === 'boolean')
-      return { deadzone, grid, platform };
-  } catch {
-    // Unreadable settings are treated as missing.
-  }
-  return { ...DEFAULTS };
+export function readStageGuides(): GuidePrefs {
+  const { deadzone, grid, platform: id } = asRecord(readKept(GUIDES_KEY)) ?? {};
+  const platform = STAGE_PLATFORMS.find((known) => known === id);
+  return platform && typeof deadzone === 'boolean' && typeof grid === 'boolean'
+    ? { deadzone, grid, platform }
+    : { deadzone: false, grid: false, platform: 'none' };
 }
 
-export const guidePrefs = createStore(readStageGuides(localStorage));
+export const guidePrefs = createStore(readStageGuides());
 
 export function setGuides(change: Partial<GuidePrefs>): void {
   guidePrefs.set(change);

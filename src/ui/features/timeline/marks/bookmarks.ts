@@ -16,7 +16,7 @@ export const bookmarks = createStore<{ times: readonly SourceSeconds[] }>({ time
 
 function keep(times: readonly SourceSeconds[]): void {
   bookmarks.set({ times });
-  rememberPanel(localStorage, editor.get().project.id, { bookmarks: times }, Date.now());
+  rememberPanel(editor.get().project.id, { bookmarks: times }, Date.now());
 }
 
 function change(times: readonly SourceSeconds[]): void {
@@ -40,5 +40,5 @@ export function bookmarkWhy({ canPlay, playhead: at }: PaletteFacts): string | n
 }
 
 export function loadBookmarks(): void {
-  bookmarks.set({ times: panelMemory(localStorage, editor.get().project.id)?.bookmarks ?? [] });
+  bookmarks.set({ times: panelMemory(editor.get().project.id)?.bookmarks ?? [] });
 }
