@@ -36,7 +36,6 @@ test('a second sampling replaces the first, and giving up is no failure', async 
   const answers: ((colour: string) => void)[] = [];
   const onPick = vi.fn();
   const onFail = vi.fn();
-  let time = 0;
   const dropper = createEyeDropper({
     open: (signal) =>
       new Promise((resolve, reject) => {
@@ -45,24 +44,21 @@ test('a second sampling replaces the first, and giving up is no failure', async 
       }),
     onPick,
     onFail,
-    now: () => time,
   });
-  dropper.start();
-  dropper.start();
+  const both = [dropper.start(), dropper.start()];
   answers[0]!('#111111');
   answers[1]!('#222222');
-  await vi.waitFor(() => expect(dropper.active()).toBe(false));
+  await Promise.all(both);
   expect(onPick.mock.calls).toEqual([['#222222']]);
-  dropper.start();
-  time = 3000;
+  const last = dropper.start();
   dropper.cancel();
-  await vi.waitFor(() => expect(dropper.active()).toBe(false));
+  await last;
   expect(onFail).not.toHaveBeenCalled();
 });
 
 test('a poller rests after a good read and can be poked only then', async () => {
   const get = vi.fn(async () => 1);
-  const poller = createPoller({ get, onRead: () => {}, onState: () => {}, later: () => 1, cancel: () => {} });
+  const poller = createPoller({ get, onRead: () => {}, onState: () => {} });
   poller.poke();
   expect(get).toHaveBeenCalledTimes(0);
   poller.start();

@@ -76,7 +76,7 @@ test('elements of a clip that isn’t open keep to their scenes when its pauses 
   // The sample's words sound during the first half of each second.
   const levels = Array.from({ length: 600 }, (_, step) => (step % 30 < 15 ? 0.7 : 0));
   const bridge = { shorts: { getAudioLevels: async () => ({ step: LEVEL_STEP_SECONDS, levels }) } };
-  const bake = createBake(createEditor(), () => bridge as never, Date.now);
+  const bake = createBake(createEditor(), () => bridge as never);
   const { project } = await bake.prepareClipsForBake(closed, ['clip']);
   const [clip] = project.clips;
   const [cut] = clip!.segments.filter(({ sourceStart }) => sourceStart >= 8.5);

@@ -28,7 +28,7 @@ export interface BakeBridge {
   project: Pick<QxDesktop['project'], 'load' | 'save'>;
 }
 
-export function createBake(editor: Editor, bridge: () => BakeBridge | undefined, now: () => number) {
+export function createBake(editor: Editor, bridge: () => BakeBridge | undefined) {
   const isOpen = (projectId: string) => editor.get().project.id === projectId;
   const { changeProject, amendProject } = createProjectChanges(editor, () => bridge()!.project);
 
@@ -126,7 +126,7 @@ export function createBake(editor: Editor, bridge: () => BakeBridge | undefined,
     /** Notes in the project that the clip was exported in the state that the record describes. Never throws. */
     noteExported({ projectId, clipId, digest }: ClipRecord): Promise<unknown> {
       films.set({ made: films.get().made + 1, last: { projectId, clipId } });
-      const exportedAt = new Date(now()).toISOString();
+      const exportedAt = new Date().toISOString();
       const command = {
         type: 'set-clip-exported',
         clipId,

@@ -89,7 +89,6 @@ type MakeBridge = Pick<
 export interface MakeJobsOptions {
   editor: Editor;
   bridge: () => (BakeBridge & { shorts: MakeBridge }) | undefined;
-  now?: () => number;
   timing: FilmTiming;
 }
 
@@ -137,7 +136,7 @@ function moveOutputOutcome({ filePath, url, folder, same, thumbnail }: MovedOutp
   return { filePath, url, folder, note };
 }
 
-export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJobsOptions): MakeJobs {
+export function createMakeJobs({ editor, bridge, timing }: MakeJobsOptions): MakeJobs {
   const store = createStore<MakeState>({
     running: null,
     waiting: null,
@@ -147,7 +146,7 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
     quickFolder: null,
     preview: null,
   });
-  const bake = createBake(editor, bridge, now);
+  const bake = createBake(editor, bridge);
   const { readPlace, placeFor } = createFilmPlaces(
     () => bridge()?.shorts,
     (quickFolder) => store.set({ quickFolder }),
@@ -197,7 +196,7 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
       // A batch export shows its own progress.
       if (!running || progress.runKey !== undefined) return;
       const { percent } = progress;
-      const first = running.first ?? (percent > 0 ? { at: now(), percent } : null);
+      const first = running.first ?? (percent > 0 ? { at: Date.now(), percent } : null);
       store.set({ running: { ...running, progress, first } });
     });
     try {
@@ -284,7 +283,7 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
         .finally(() => {
           isAsking = false;
         });
-      return place ? new Promise((end) => ask({ ...of, seen, key: now(), ...place, end })) : null;
+      return place ? new Promise((end) => ask({ ...of, seen, key: Date.now(), ...place, end })) : null;
     },
 
     async moveLastOutput() {

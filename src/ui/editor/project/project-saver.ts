@@ -33,7 +33,6 @@ interface SaverOptions {
   write: (project: Project) => Promise<string | null>;
   /** Whether a drag is in progress. Saving a long cut during a drag would make it stutter. */
   isDragging?: () => boolean;
-  now?: () => Date;
 }
 
 const savers = new Set<() => void>();
@@ -45,12 +44,7 @@ const savers = new Set<() => void>();
 export const saveAtOnce = () => savers.forEach((save) => void save());
 
 /** Call this for the open project when it equals its version on the disk. */
-export function createProjectSaver({
-  editor,
-  write,
-  isDragging = () => false,
-  now = () => new Date(),
-}: SaverOptions): ProjectSaver {
+export function createProjectSaver({ editor, write, isDragging = () => false }: SaverOptions): ProjectSaver {
   const { id } = editor.get().project;
   let latest = editor.get().project;
   let onDisk = latest;
@@ -83,7 +77,7 @@ export function createProjectSaver({
       return true;
     }
     const turn = ++sent;
-    const failure = await write({ ...project, updatedAt: now().toISOString() }).catch(errorFailCode);
+    const failure = await write({ ...project, updatedAt: new Date().toISOString() }).catch(errorFailCode);
     // Writes reach the disk in order, so the result of an older write doesn't matter any more.
     if (turn < arrived) return store.get().saved;
     arrived = turn;

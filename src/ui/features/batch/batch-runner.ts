@@ -45,7 +45,6 @@ export interface BatchRunnerOptions {
   pushNotices(notices: readonly InboxNotice[]): void;
   /** Called when a finished file has moved to another place. */
   onMoved(move: { from: string; to: string; url: string }): void;
-  now?: () => number;
 }
 
 const BUSY = { text: BATCH.busy, failed: true };
@@ -62,16 +61,15 @@ export function createBatchRunner({
   bridge,
   pushNotices,
   onMoved,
-  now = Date.now,
 }: BatchRunnerOptions) {
-  const bake = createBake(editor, bridge, now);
+  const bake = createBake(editor, bridge);
   let lastKey = 0;
   /** Stops the preparation of the current run. The core stops the export itself. */
   let preparing = new AbortController();
   /** The project when each clip was last asked for, if it was open. The film shows the clip as it was then. */
   const seen = new Map<string, Project | null>();
   const newKey = () => {
-    lastKey = Math.max(lastKey + 1, now());
+    lastKey = Math.max(lastKey + 1, Date.now());
     return lastKey;
   };
   const patch = (change: Partial<BatchState>) => store.set({ batch: { ...store.get().batch!, ...change } });
@@ -188,7 +186,7 @@ export function createBatchRunner({
       why: failed[0]?.detail,
       title,
     };
-    pushNotices(renderNotices(run, now()));
+    pushNotices(renderNotices(run, Date.now()));
   };
 
   const runWaiting = async (): Promise<void> => {

@@ -25,7 +25,7 @@ import { ROW_REASONS, SHEET } from './ko-sheet.ts';
 import { draftClipsOf } from './sheet-facts.ts';
 import { NO_RUN, sheetRun } from './sheet-store.ts';
 
-const bake = createBake(editor, () => qxDesktop, Date.now);
+const bake = createBake(editor, () => qxDesktop);
 
 export const rowLine = (row: DraftScheduleRow): string =>
   row.state === 'scheduled'

@@ -106,7 +106,7 @@ export function createIntakeWork(options: IntakeOptions) {
     latest = run;
     isStopped = false;
     store.set({ ...CLEARED, busy, startedAt: Date.now() });
-    const pace = createPace(Date.now);
+    const pace = createPace();
     const unsubscribe = own.shorts.onDownloadProgress((progress) => {
       const { receivedBytes: done, totalBytes: of } = progress;
       store.set({ progress, endsAt: done !== null && of ? pace({ done, of }) : null });

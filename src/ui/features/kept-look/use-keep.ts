@@ -18,8 +18,6 @@ export function useKeep(refreshKey: unknown, onRead: (kept: KeepView) => void): 
       },
       onRead: (kept) => latest.current(kept),
       onState: setState,
-      later: (run, ms) => setTimeout(run, ms),
-      cancel: (timer) => clearTimeout(timer),
     });
     const shown = new AbortController();
     window.addEventListener('focus', poller.poke, shown);

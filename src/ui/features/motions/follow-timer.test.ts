@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { createFollowTimer, type FollowState } from './follow-timer.ts';
 
 test.each<[string, Partial<FollowState>[], string[]]>([
@@ -9,17 +9,15 @@ test.each<[string, Partial<FollowState>[], string[]]>([
   ['and follows when it stops', [{ here: '구독', playing: true }, { here: '구독' }], ['구독']],
   ['typing drops the word for good', [{ here: '구독' }, { here: '구독', typed: true }, { here: '구독' }], []],
 ])('%s', (_, updates, followed) => {
+  vi.useFakeTimers();
   const heard: string[] = [];
-  const waiting = new Map<number | undefined, () => void>();
-  let count = 0;
-  const set = (run: () => void) => waiting.set(++count, run) && count;
-  const timer = createFollowTimer(
-    (query) => heard.push(query),
-    { set, clear: (id) => waiting.delete(id) },
-    '처음',
-  );
-  for (const update of updates)
-    timer.update({ here: '처음', typed: false, playing: false, q: '', ...update });
-  for (const run of waiting.values()) run();
-  expect(heard).toEqual(followed);
+  const timer = createFollowTimer((query) => heard.push(query));
+  const update = (change?: Partial<FollowState>) =>
+    timer.update({ here: '처음', typed: false, playing: false, q: '', ...change });
+  update();
+  vi.runAllTimers();
+  updates.forEach(update);
+  vi.runAllTimers();
+  vi.useRealTimers();
+  expect(heard).toEqual(['처음', ...followed]);
 });

@@ -11,20 +11,11 @@ export interface FollowState {
   q: string;
 }
 
-interface Timers {
-  set(run: () => void, ms: number): number;
-  clear(timer?: number): void;
-}
-
-export function createFollowTimer(
-  onFollow: (query: string) => void,
-  timers: Timers,
-  initialHere: string | null = null,
-) {
-  let seen = initialHere;
+export function createFollowTimer(onFollow: (query: string) => void) {
+  let seen: string | null = null;
   let pending: string | null = null;
-  let timer: number | undefined;
-  const dispose = () => timers.clear(timer);
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const dispose = () => clearTimeout(timer);
   return {
     dispose,
     update({ here, typed, playing, q }: FollowState): void {
@@ -32,7 +23,7 @@ export function createFollowTimer(
       dispose();
       if (typed) pending = null;
       if (pending === null || playing) return;
-      timer = timers.set(() => {
+      timer = setTimeout(() => {
         const query = pending!;
         pending = null;
         if (query !== q) onFollow(query);

@@ -38,12 +38,7 @@ function useQuery(isInField: boolean) {
     ({ seconds }) => captions.find(({ outStart, outEnd }) => outStart <= seconds && seconds < outEnd)?.text,
   );
   const here = useMemo(() => spokenQuery(MOTION_ROWS, said ?? ''), [said]);
-  const [timer] = useState(() =>
-    createFollowTimer((q) => setQuery({ q, typed: false }), {
-      set: (run, ms) => window.setTimeout(run, ms),
-      clear: (id) => window.clearTimeout(id),
-    }),
-  );
+  const [timer] = useState(() => createFollowTimer((q) => setQuery({ q, typed: false })));
   useEffect(() => {
     timer.update({ q: query.q, typed: query.typed || isInField, here, playing });
     return timer.dispose;

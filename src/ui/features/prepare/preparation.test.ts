@@ -36,8 +36,8 @@ function setUp() {
 
 test('the speech model comes first, with its size and the time left, then the speech is heard', async () => {
   const { push, transcribe, bridge, listeners } = setUp();
-  let now = 0;
-  const preparation = createPreparation(bridge, project, () => now);
+  const now = vi.spyOn(Date, 'now').mockReturnValue(0);
+  const preparation = createPreparation(bridge, project);
   let arrive = () => {};
   transcribe.downloadModel.mockImplementationOnce(
     () =>
@@ -49,9 +49,10 @@ test('the speech model comes first, with its size and the time left, then the sp
   await vi.waitFor(() => expect(preparation.get().step).toBe('model'));
   push({ status: 'downloading', progress: { receivedBytes: 200, totalBytes: 1000 } });
   expect(preparation.get()).toMatchObject({ model: { done: 200, of: 1000 }, endsAt: null });
-  now = 2000;
+  now.mockReturnValue(2000);
   push({ progress: { receivedBytes: 400, totalBytes: 1000 } });
   expect(preparation.get().endsAt).toBe(8000);
+  now.mockRestore();
   expect(transcribe.start).not.toHaveBeenCalled();
   arrive();
   await done;

@@ -69,12 +69,11 @@ type Preparation = ReturnType<typeof createPreparation>;
 export function createPreparation(
   { transcribe }: PreparationBridge,
   { id, name, source }: Pick<Project, 'id' | 'name' | 'source'>,
-  now: () => number = Date.now,
 ) {
   const store = createStore<PreparationState>(NOTHING);
   const videoPath = source?.path ?? '';
   let turn = 0;
-  let pace = createPace(now);
+  let pace = createPace();
 
   const fail = (of: 'model' | 'speech', code: FailCode = 'failed'): false => {
     store.set({ step: 'failed', model: null, failure: { of, code } });
@@ -140,7 +139,7 @@ export function createPreparation(
     // The state names no server before the user has agreed, and starting a transcription asks for that agreement.
     const triesServer = !local && (hasServer || auth.get().state?.signedIn === true);
     if (!triesServer && !(await bringModel(mine))) return;
-    pace = createPace(now);
+    pace = createPace();
     store.set({ step: 'speech', model: null, endsAt: null });
     // The transcription may have begun during the download, and its next report may take a while.
     if (state) show(state);

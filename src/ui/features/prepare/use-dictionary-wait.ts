@@ -7,10 +7,10 @@ const LATE_MS = 1500;
 /**
  * Waits briefly for the user's dictionary before a transcription. Entries that arrive late are used for the next one.
  */
-export function useDictionaryWait(
-  dictionary: QxDesktop['shorts']['dictionary'],
-  lateMs = LATE_MS,
-): { ready: boolean; entries: RefObject<readonly DictionaryPair[]> } {
+export function useDictionaryWait(dictionary: QxDesktop['shorts']['dictionary']): {
+  ready: boolean;
+  entries: RefObject<readonly DictionaryPair[]>;
+} {
   const first = useRef(dictionary).current;
   const [ready, setReady] = useState(false);
   const entries = useRef<readonly DictionaryPair[]>([]);
@@ -27,7 +27,7 @@ export function useDictionaryWait(
       const ms = Math.round(performance.now() - startedAt);
       qxDesktop!.shorts.speed('dictionary', { late: note === 'slow', ms }).catch(() => {});
     };
-    const timer = setTimeout(end, lateMs, 'slow');
+    const timer = setTimeout(end, LATE_MS, 'slow');
     first
       .list()
       .catch(() => null)
@@ -42,6 +42,6 @@ export function useDictionaryWait(
       isWaiting = false;
       clearTimeout(timer);
     };
-  }, [first, lateMs]);
+  }, [first]);
   return { ready, entries };
 }

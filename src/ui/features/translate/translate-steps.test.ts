@@ -331,7 +331,7 @@ test('pauses that are cut before a film cost no line its translation, nor does t
   const pauseAuto = { overSeconds: 0.4, keepSeconds: 0.1 };
   editor.open(edited(project, { type: 'set-design', clipId: first, design: { pauseAuto } }));
   await translateClip('en');
-  const bake = createBake(editor, () => qxDesktop, Date.now);
+  const bake = createBake(editor, () => qxDesktop);
   const film = await bake.prepareClipsForBake(editor.get().project, [first]);
   expect([film.held, translate.mock.calls.length]).toEqual([{}, 1]);
   const shown = captionsOf(film.project.clips[0]!).map(({ text, translation }) => [text, translation?.text]);

@@ -73,7 +73,6 @@ function ColourPicker({ start, onPick }: { start: string; onPick: (colour: strin
         open: async (signal) => (await new window.EyeDropper!().open({ signal })).sRGBHex,
         onPick: (colour) => showHex(colour),
         onFail: () => setFailed(true),
-        now: () => performance.now(),
       }),
     [showHex],
   );

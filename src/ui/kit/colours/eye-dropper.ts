@@ -5,7 +5,6 @@ interface EyeDropperOptions {
   open: (signal: AbortSignal) => Promise<string>;
   onPick: (colour: string) => void;
   onFail: () => void;
-  now: () => number;
 }
 
 /**
@@ -13,39 +12,22 @@ interface EyeDropperOptions {
  */
 const REFUSED_WITHIN_MS = 150;
 
-function isFailure({
-  elapsedMs,
-  cancelled,
-}: {
-  error: unknown;
-  elapsedMs: number;
-  cancelled: boolean;
-}): boolean {
-  return !cancelled && elapsedMs < REFUSED_WITHIN_MS;
-}
-
-export function createEyeDropper({ open, onPick, onFail, now }: EyeDropperOptions) {
-  let running: AbortController | null = null;
-
-  async function sample(own: AbortController, startedAt: number): Promise<void> {
-    try {
-      const colour = normalHex(await open(own.signal));
-      if (!own.signal.aborted && colour) onPick(colour);
-    } catch (error) {
-      if (isFailure({ error, elapsedMs: now() - startedAt, cancelled: own.signal.aborted })) onFail();
-    } finally {
-      if (running === own) running = null;
-    }
-  }
-
-  const cancel = () => running?.abort();
+export function createEyeDropper({ open, onPick, onFail }: EyeDropperOptions) {
+  let running = new AbortController();
+  const cancel = () => running.abort();
   return {
-    start(): void {
+    async start(): Promise<void> {
       cancel();
       running = new AbortController();
-      void sample(running, now());
+      const { signal } = running;
+      const startedAt = Date.now();
+      try {
+        const colour = normalHex(await open(signal));
+        if (!signal.aborted && colour) onPick(colour);
+      } catch {
+        if (!signal.aborted && Date.now() - startedAt < REFUSED_WITHIN_MS) onFail();
+      }
     },
     cancel,
-    active: () => running !== null,
   };
 }

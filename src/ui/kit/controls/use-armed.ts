@@ -1,17 +1,16 @@
 import { useEffect, useState } from 'react';
 
+const FORGOTTEN_MS = 4000;
+
 /**
  * For a button that must be pressed twice. The first press is forgotten after a while, or when the user presses outside
  * `selector`.
  */
-export function useArmed(
-  selector: string,
-  milliseconds = 4000,
-): [string | null, (key: string | null) => void] {
+export function useArmed(selector: string): [string | null, (key: string | null) => void] {
   const [armed, setArmed] = useState<string | null>(null);
   useEffect(() => {
     if (armed === null) return;
-    const timer = setTimeout(setArmed, milliseconds, null);
+    const timer = setTimeout(setArmed, FORGOTTEN_MS, null);
     const onPress = ({ target }: PointerEvent) => {
       if (!(target instanceof Element && target.closest(selector))) setArmed(null);
     };
@@ -20,6 +19,6 @@ export function useArmed(
       clearTimeout(timer);
       document.removeEventListener('pointerdown', onPress, true);
     };
-  }, [armed, selector, milliseconds]);
+  }, [armed, selector]);
   return [armed, setArmed];
 }

@@ -18,7 +18,6 @@ test('an open popup owns the keyboard, unless another covers it', () => {
     getBox: () => document.getElementById('box'),
     kind: 'popover',
     onEscape,
-    doc: document,
     covers: () => covered,
   });
   for (const type of ['keydown', 'keyup']) window.addEventListener(type, handler as EventListener, true);
@@ -48,7 +47,7 @@ test('an open popup owns the keyboard, unless another covers it', () => {
 });
 
 test('a held Enter is swallowed until it is let go', () => {
-  swallowHeldKeys(window);
+  swallowHeldKeys();
   expect(press('keydown', 'Enter', true).defaultPrevented).toBe(true);
   press('keyup', 'Enter');
   expect(press('keydown', 'Enter', true).defaultPrevented).toBe(false);

@@ -70,7 +70,6 @@ interface PopupKeyOptions {
   getBox: () => HTMLElement | null;
   kind: PopupKind;
   onEscape?: () => void;
-  doc: Document;
   covers?: (kind: PopupKind) => boolean;
 }
 
@@ -79,7 +78,7 @@ const isTextField = (element: Element | null) =>
   element instanceof HTMLSelectElement ||
   (element instanceof HTMLInputElement && element.type !== 'button' && element.type !== 'checkbox');
 
-export function popupKeyHandler({ getBox, kind, onEscape, doc, covers = isCovered }: PopupKeyOptions) {
+export function popupKeyHandler({ getBox, kind, onEscape, covers = isCovered }: PopupKeyOptions) {
   const down = new Set<string>();
   return (event: KeyboardEvent): void => {
     const box = getBox();
@@ -90,7 +89,7 @@ export function popupKeyHandler({ getBox, kind, onEscape, doc, covers = isCovere
     if (isDown && !event.repeat) down.add(id);
     if (!isDown) down.delete(id);
 
-    const focused = doc.activeElement;
+    const focused = document.activeElement;
     const inside = box.contains(focused);
     // A text field inside the popup gets all keys but Escape and Tab.
     if (inside && isTextField(focused) && event.key !== 'Escape' && event.key !== 'Tab') return;
@@ -123,36 +122,18 @@ export function popupKeyHandler({ getBox, kind, onEscape, doc, covers = isCovere
 const HELD_KEY_MS = 1000;
 const PRESSES = new Set(['Enter', ' ']);
 
-/**
- * After a popup has closed, keeps a held Enter from pressing the newly focused button. Returns a function that ends
- * this.
- */
-export function swallowHeldKeys(
-  target: Pick<Window, 'addEventListener' | 'removeEventListener'> | null,
-  // Browser timers throw when they are called as methods of another object.
-  timers = {
-    set: (run: () => void, ms: number): unknown => setTimeout(run, ms),
-    clear: (id: never) => clearTimeout(id),
-  },
-): () => void {
-  if (!target) return () => {};
+/** After a popup has closed, keeps a held Enter from pressing the newly focused button. */
+export function swallowHeldKeys(): void {
+  const held = new AbortController();
+  const options = { capture: true, signal: held.signal };
   const swallow = (event: KeyboardEvent) => {
     if (!PRESSES.has(event.key) || !event.repeat) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   };
-  const release = (event: KeyboardEvent) => {
-    if (PRESSES.has(event.key)) end();
-  };
-  const end = () => {
-    target.removeEventListener('keydown', swallow as EventListener, true);
-    target.removeEventListener('keyup', release as EventListener, true);
-    timers.clear(timer as never);
-  };
-  target.addEventListener('keydown', swallow as EventListener, true);
-  target.addEventListener('keyup', release as EventListener, true);
-  const timer = timers.set(end, HELD_KEY_MS);
-  return end;
+  window.addEventListener('keydown', swallow, options);
+  window.addEventListener('keyup', ({ key }) => PRESSES.has(key) && held.abort(), options);
+  setTimeout(() => held.abort(), HELD_KEY_MS);
 }
 
 export function usePopupKeys(
@@ -168,7 +149,6 @@ export function usePopupKeys(
       getBox: () => box.current,
       kind,
       onEscape: () => latest.current?.(),
-      doc: document,
     });
     mark(kind, 1);
     window.addEventListener('keydown', handler, true);
@@ -177,7 +157,7 @@ export function usePopupKeys(
       mark(kind, -1);
       window.removeEventListener('keydown', handler, true);
       window.removeEventListener('keyup', handler, true);
-      swallowHeldKeys(window);
+      swallowHeldKeys();
     };
   }, [box, kind]);
 }

@@ -4,17 +4,15 @@ interface PollerOptions<Result> {
   get: () => Promise<Result>;
   onRead: (result: Result) => void;
   onState: (state: PollState) => void;
-  later: (run: () => void, ms: number) => unknown;
-  cancel: (handle: never) => void;
 }
 
 const RETRY_MS = [1000, 3000, 10_000] as const;
 
 /** Calls `get` until it succeeds or the last retry has failed. `poke` starts it again. */
-export function createPoller<Result>({ get, onRead, onState, later, cancel }: PollerOptions<Result>) {
+export function createPoller<Result>({ get, onRead, onState }: PollerOptions<Result>) {
   let alive = false;
   let ready = false;
-  let timer: unknown = null;
+  let timer: ReturnType<typeof setTimeout> | null = null;
 
   async function cycle(attempt: number): Promise<void> {
     timer = null;
@@ -29,7 +27,7 @@ export function createPoller<Result>({ get, onRead, onState, later, cancel }: Po
       onState('failed');
       const wait = RETRY_MS[attempt];
       if (wait !== undefined) {
-        timer = later(() => void cycle(attempt + 1), wait);
+        timer = setTimeout(() => void cycle(attempt + 1), wait);
         return;
       }
     }
@@ -48,7 +46,7 @@ export function createPoller<Result>({ get, onRead, onState, later, cancel }: Po
     stop: () => {
       alive = false;
       ready = false;
-      if (timer !== null) cancel(timer as never);
+      if (timer !== null) clearTimeout(timer);
       timer = null;
     },
   };

@@ -54,7 +54,7 @@ export function createJobs(store: Store<WorkState>, runIdNow: () => string | und
       }
       store.set({ job: { stage, done: 0, total, endsAt: null, isStopping: false }, notice: null });
       const progress = { before: 0 };
-      const pace = createPace(Date.now);
+      const pace = createPace();
       const unsubscribe = church().onPhotoProgress((told) => {
         // The user may have pressed stop before the core had started, so the stop is sent again.
         if (store.get().job?.isStopping) void cancel();
