@@ -11,7 +11,7 @@ export function App() {
   const screens = useRegistered('screens');
   const dialogs = useRegistered('dialogs');
   const screenOf = (wanted: string) => screens.find(({ id }) => id === wanted);
-  const { id, view, pageClass = '', row, inHome } = screenOf(place.screen) ?? screenOf(HOME_PLACE.screen)!;
+  const { id, view, pageClass = '', row } = screenOf(place.screen) ?? screenOf(HOME_PLACE.screen)!;
   useEffect(() => {
     document.documentElement.className = pageClass;
   }, [pageClass]);
@@ -22,11 +22,10 @@ export function App() {
     return () => window.removeEventListener('close-request', store, true);
   }, []);
 
-  const isFramed = row !== undefined || inHome;
-  const screen = <Placed id={id} view={view} props={{ place }} failure={isFramed ? 'panel' : 'screen'} />;
+  const screen = <Placed id={id} view={view} props={{ place }} failure={row ? 'panel' : 'screen'} />;
   return (
     <>
-      {isFramed ? <HomeFrame screenId={id}>{screen}</HomeFrame> : screen}
+      {row ? <HomeFrame screenId={id}>{screen}</HomeFrame> : screen}
       <Parts parts={dialogs} props={{}} failure="none" />
       <FailedPressToast />
     </>

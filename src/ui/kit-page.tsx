@@ -114,7 +114,6 @@ function KitPage() {
         </FieldRow>
         <FieldRow label="꺼진 크기">
           <Slider label="꺼진 크기" value={20} min={0} max={100} disabled onChange={setSize} />
-          <NumberInput label="꺼진 크기" value={20} disabled onSend={setSize} />
         </FieldRow>
         <RangeSlider labels={{ from: '시작', to: '끝' }} {...range} max={100} gap={10} onChange={setRange} />
         <FieldRow label="소리 다듬기">

@@ -76,10 +76,10 @@ export async function signIn(
 }
 
 /** The core signs out immediately, without waiting for the server. */
-export function signOut(scope?: 'local'): void {
+export function signOut(): void {
   const { state } = auth.get();
   if (state) takeAuth({ ...state, signedIn: false, email: null });
-  qxDesktop!.shorts.auth.logout({ scope }).then(refreshAuth, refreshAuth);
+  qxDesktop!.shorts.auth.logout({ scope: 'local' }).then(refreshAuth, refreshAuth);
 }
 
 /** Calls the listener when another user or nobody is signed in, and for the first state that is read. */

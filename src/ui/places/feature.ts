@@ -44,8 +44,6 @@ export interface Screen extends Part<{ place: Place }> {
    * work without a server.
    */
   tile?: { text: string; needsServer?: string };
-  /** Shows the home navigation beside a screen that has no row in it. Screens with a row always show it. */
-  inHome?: true;
 }
 
 /** Opens the target of a notice whose screen is `id`. */
@@ -87,8 +85,6 @@ export interface Slots {
   /** Among the notes about what the exported video will lack. */
   'stage-notes': object;
   'under-stage': object;
-  /** After the timeline's cutting tools. */
-  'timeline-tools': object;
 }
 
 export type SlotPart = { [Name in keyof Slots]: Part<Slots[Name]> & { slot: Name } }[keyof Slots];

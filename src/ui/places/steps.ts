@@ -82,7 +82,6 @@ export interface FlowApply {
   after?: readonly EditCommand[];
   /** The origin reported in statistics, when the clips don't come from the usual screens. */
   from?: 'ranking';
-  look?: string;
   /** A message shown after the clips were added. */
   note?: string;
   exportNow?: boolean;

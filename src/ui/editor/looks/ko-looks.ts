@@ -18,7 +18,6 @@ import type { TitleLookId, TitleSpot } from './title-looks.ts';
 export const LOOK_TEXTS = {
   more: (count: number) => `${count}개 더 보기`,
   less: '접기',
-  font: '글꼴',
   brandColor: '채널 색',
   reset: '처음대로',
 } as const;

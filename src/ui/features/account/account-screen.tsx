@@ -58,7 +58,7 @@ function WhoIsHere({ user }: { user: PublicAuthState }) {
     return (
       <Group title={ACCOUNT.account}>
         <SettingRow name={user.email ?? ACCOUNT.account} note={ACCOUNT.signedIn}>
-          {user.loginConfigured && <Button onClick={() => signOut('local')}>{ACCOUNT.signOut}</Button>}
+          {user.loginConfigured && <Button onClick={() => signOut()}>{ACCOUNT.signOut}</Button>}
         </SettingRow>
         <UsageRow />
       </Group>

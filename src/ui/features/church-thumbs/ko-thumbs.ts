@@ -129,7 +129,6 @@ export const EDITOR = {
   save: '저장하기',
   exported: (count: number) => `썸네일 ${count}장을 저장했어요`,
   reveal: '폴더에서 보기',
-  close: '닫기',
 };
 
 export const AI = {

@@ -23,7 +23,6 @@ export function fontPickOptions(
   builtIn: readonly { value: string; label: string }[],
   userFonts: readonly { file: string; family: string | null; label: string }[],
   recentValues: readonly string[],
-  firstValue?: string,
 ): FontPickOptions {
   const presets = builtIn.map(({ value, label }) => ({ key: value, value: `preset:${value}`, label }));
   const mine = userFonts.flatMap(({ file, family, label }) =>
@@ -32,8 +31,7 @@ export function fontPickOptions(
   const find = (value: string) => [...presets, ...mine].find((option) => option.value === value);
   const recent = [...new Set(recentValues)].flatMap((value) => find(value) ?? []);
   const label = current === MIXED_FONTS ? FONT_TEXTS.mixed : (familyOf(current) ?? presets[0]?.label ?? '');
-  const isListed = find(current) || current === firstValue;
-  return { extra: isListed ? null : { key: current, value: current, label }, recent, presets, mine };
+  return { extra: find(current) ? null : { key: current, value: current, label }, recent, presets, mine };
 }
 
 /** Compares without spaces and letter case. */

@@ -132,7 +132,7 @@ function InviteGate() {
       title={INVITE_GATE.title}
       aria-description={INVITE_GATE.body}
       actions={
-        <Button kind="main" onClick={() => signOut('local')}>
+        <Button kind="main" onClick={() => signOut()}>
           {INVITE_GATE.logout}
         </Button>
       }

@@ -19,7 +19,6 @@ export const PROJECT = {
   model: (percent: number) => `음성 인식 파일 받는 중 ${percent}%`,
   more: (name: string) => `${name} 메뉴`,
   pick: '장면 더 고르기',
-  tags: '태그',
   addTag: '태그 더하기',
   removeTag: (tag: string) => `#${tag} 빼기`,
   tagsFull: '태그는 5개까지 달 수 있어요',

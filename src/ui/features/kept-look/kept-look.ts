@@ -32,12 +32,10 @@ export const templateOfKept = (look: KeptLook): Template => ({
   design: designOfKept(look),
 });
 
-/**
- * A template chosen together with the clips has priority. If the default look can't be read, clips are made without it.
- */
+/** If the default look can't be read, clips are made without it. */
 export const keptLookStep: NewClipStep = {
-  async commands({ clipIds }, flow) {
-    const kept = flow.look ? null : await qxDesktop!.shorts.keep.get().catch(() => null);
+  async commands({ clipIds }) {
+    const kept = await qxDesktop!.shorts.keep.get().catch(() => null);
     if (!kept?.ok || !kept.look) return [];
     const template = templateOfKept(kept.look);
     return clipIds.map((clipId) => ({ type: 'apply-template', clipId, template }));

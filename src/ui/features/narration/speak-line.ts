@@ -31,13 +31,6 @@ export async function askVoice(request: AiVoiceRequest): Promise<VoiceEnd> {
   }
 }
 
-/** Files that were used longest ago are deleted at the start of the application. */
-export const isKept = (path: string) =>
-  qxDesktop!.shorts.tts.keep({ paths: [path] }).then(
-    ({ kept }) => kept > 0,
-    () => false,
-  );
-
 /** Fetches speech that was ordered before, and never orders anything. */
 export const fetchVoice = (request: AiVoiceRequest): Promise<AiVoiceAnswer> =>
   qxDesktop!.shorts.ai.voice({ ...request, onlyOpen: true }).catch(() => failed('failed'));

@@ -42,7 +42,7 @@ function TermsSheet({ canLocal, end }: SheetProps) {
     () => end('yes'),
   );
   const leave = () => {
-    signOut('local');
+    signOut();
     end('yes');
   };
   return (

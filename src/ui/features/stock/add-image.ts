@@ -28,8 +28,8 @@ async function findPhoto(subject: string): Promise<StockAsset | string> {
   if (sources.length === 0) return BY_WORDS.noStock(aiMake.get().wasOffered);
   const query = queryOf(subject);
   if (!query) return BY_WORDS.none(subject);
-  const answer = await gatherBroll(qxDesktop!.shorts.stock, [{ query }], sources, { kinds: ['photo'] });
-  return answer.ok ? (answer.got[0]?.asset ?? BY_WORDS.none(subject)) : FILL.failed;
+  const got = await gatherBroll(qxDesktop!.shorts.stock, [{ query }], sources, { kinds: ['photo'] });
+  return got ? (got[0]?.asset ?? BY_WORDS.none(subject)) : FILL.failed;
 }
 
 /**

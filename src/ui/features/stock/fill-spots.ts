@@ -36,16 +36,16 @@ export async function fillStockSpots(): Promise<void> {
   onStep(0);
   const { stock } = qxDesktop!.shorts;
   const kinds = ['video', 'photo'] as const;
-  const answer = await gatherBroll(stock, spots, stockStatus.get().sources, { kinds, onStep });
+  const got = await gatherBroll(stock, spots, stockStatus.get().sources, { kinds, onStep });
   filling.set({ run: null });
 
   /** In another project, nobody would know which clip is meant. */
   const tell: typeof editor.say = (...told) => {
     if (editor.get().project.id === project.id) editor.say(...told);
   };
-  if (!answer.ok) return tell(FILL.failed, { tone: 'fail' });
-  if (answer.got.length === 0) return tell(FILL.none);
-  const found = answer.got.map(({ spot, asset }) => spotLayer(spot, asset, clip));
+  if (!got) return tell(FILL.failed, { tone: 'fail' });
+  if (got.length === 0) return tell(FILL.none);
+  const found = got.map(({ spot, asset }) => spotLayer(spot, asset, clip));
   let count = 0;
   const placed = await changeProject(project.id, ({ clips }) => {
     const now = clips.find(({ id }) => id === clip.id);

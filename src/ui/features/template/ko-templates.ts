@@ -123,7 +123,6 @@ export const PAGE = {
 } as const;
 
 export const CATEGORY = {
-  label: '분류',
   all: '전체',
   add: '분류 추가',
   name: '분류 이름',

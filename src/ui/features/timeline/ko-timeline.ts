@@ -11,7 +11,6 @@ export const TIMELINE_TEXTS = {
   zoom: '타임라인 크기',
   snap: '말에 맞춰 붙이기 (Shift를 누르면 잠깐 반대로)',
   sourceView: '원본 자리로 보기',
-  playhead: '재생 위치',
   caption: '자막',
   hidden: '숨긴 자막',
   captionBand: '타임라인을 키우면 자막이 한 줄씩 보여요',

@@ -6,7 +6,6 @@ import { useControl, usePauses } from '#ui/editor/controls/workspace-actions.ts'
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { Slider } from '#ui/kit/controls/fields.tsx';
 import { Key } from '#ui/kit/controls/panel.tsx';
-import { Slot } from '#ui/places/placed.tsx';
 import { TIMELINE_TEXTS } from './ko-timeline.ts';
 import { ClipLength } from './marks/clip-length.tsx';
 import { ZOOM_STEPS, zoomOfStep, zoomStep } from './scale/use-scale.ts';
@@ -70,7 +69,6 @@ export const TimelineTools = memo(function TimelineTools(props: TimelineToolsPro
       <Tool control="removePick" />
       <span className={styles.divider} />
       <PauseTool />
-      <Slot name="timeline-tools" props={{}} />
       <span className={styles.room} />
       <PreparationText />
       <ClipLength />

@@ -92,7 +92,6 @@ export function DraftsCard({ isOn }: { isOn: boolean }) {
       {(outcome?.failed || doing.length > 0) && <OutcomeLine outcome={outcome} />}
       {showsExample && (
         <PageExample
-          id="auto-draft"
           chips={CHIPS}
           chipId={chipId}
           onPick={setChipId}

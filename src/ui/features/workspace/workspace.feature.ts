@@ -18,7 +18,7 @@ async function workspace() {
   const [{ DesktopShortsWorkspace }] = await Promise.all([
     import('./desktop-shorts-workspace.tsx'),
     shown,
-    preloadSlots('under-stage', 'top-bar', 'export-menu', 'timeline-tools', 'film-done'),
+    preloadSlots('under-stage', 'top-bar', 'export-menu', 'film-done'),
     // The export button shows the folder's name.
     makeJobs.readPlace(),
   ]);

@@ -168,7 +168,6 @@ interface SwatchesProps {
   fallback?: string;
   onlyListed?: boolean;
   onPick: (color: string) => void;
-  disabled?: boolean;
 }
 
 export function Swatches({
@@ -178,7 +177,6 @@ export function Swatches({
   fallback,
   onlyListed,
   onPick,
-  disabled,
 }: SwatchesProps) {
   const custom = value.startsWith('#') && !colors.includes(value);
   return (
@@ -194,7 +192,6 @@ export function Swatches({
             title={name}
             aria-label={name}
             aria-pressed={color === value}
-            disabled={disabled}
             onClick={() => onPick(color)}
           />
         );

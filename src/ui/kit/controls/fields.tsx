@@ -52,13 +52,12 @@ export function TextField({
 interface NumberInputProps {
   label: string;
   value: number;
-  disabled?: boolean;
   unit?: string;
   step?: number;
   onSend: (value: number) => void;
 }
 
-export function NumberInput({ label, value, disabled, unit, step = 0.1, onSend }: NumberInputProps) {
+export function NumberInput({ label, value, unit, step = 0.1, onSend }: NumberInputProps) {
   const [draft, setDraft] = useState<string | null>(null);
   const edit = (change: NumberEdit) => {
     const next = nextNumberDraft(change, draft);
@@ -66,12 +65,11 @@ export function NumberInput({ label, value, disabled, unit, step = 0.1, onSend }
     if (next.send !== null) onSend(next.send);
   };
   return (
-    <span className={classes(styles.field, styles.number, disabled && styles.off)}>
+    <span className={classes(styles.field, styles.number)}>
       <input
         type="number"
         step={step}
         aria-label={label}
-        disabled={disabled}
         value={draft ?? String(value)}
         onChange={(event) => {
           // Typing sets an input type on the event; the field's arrow buttons don't.

@@ -1,5 +1,4 @@
 import { ArrowRight, X } from 'lucide-react';
-import type { Ref } from 'react';
 import { Button, IconButton } from './button.tsx';
 import { Segmented } from './fields.tsx';
 import { KIT } from './ko-kit.ts';
@@ -17,18 +16,16 @@ export interface ExampleChip {
   before: ExampleSide;
   after: ExampleSide;
   line: string;
-  credit?: string;
+  credit: string;
 }
 
 interface PageExampleProps {
-  id: string;
   chips: readonly ExampleChip[];
   /** An unknown chip id shows the first example. */
   chipId: string;
   onPick: (chipId: string) => void;
-  onTry?: (chipId: string) => void;
+  onTry: (chipId: string) => void;
   onClose: () => void;
-  panelRef?: Ref<HTMLDivElement>;
 }
 
 function Side({ name, pictures, tall }: ExampleSide) {
@@ -44,12 +41,12 @@ function Side({ name, pictures, tall }: ExampleSide) {
   );
 }
 
-export function PageExample({ id, chips, chipId, onPick, onTry, onClose, panelRef }: PageExampleProps) {
+export function PageExample({ chips, chipId, onPick, onTry, onClose }: PageExampleProps) {
   const chip = chips.find((each) => each.id === chipId) ?? chips[0];
   if (!chip) return null;
   const choices = chips.map(({ id: value, name }) => ({ value, label: name }));
   return (
-    <div ref={panelRef} className={styles.example} data-example={id} data-tall={chip.after.tall || undefined}>
+    <div className={styles.example}>
       <div className={styles.shown}>
         <Segmented label={KIT.example} value={chip.id} choices={choices} onChange={onPick} />
         <div key={chip.id} className={styles.sides}>
@@ -60,8 +57,8 @@ export function PageExample({ id, chips, chipId, onPick, onTry, onClose, panelRe
       </div>
       <div className={styles.words}>
         <p>{chip.line}</p>
-        {chip.credit && <small>{chip.credit}</small>}
-        {onTry && <Button onClick={() => onTry(chip.id)}>{KIT.tryExample}</Button>}
+        <small>{chip.credit}</small>
+        <Button onClick={() => onTry(chip.id)}>{KIT.tryExample}</Button>
       </div>
       <IconButton icon={<X size={16} />} label={KIT.closeExample} onClick={onClose} />
     </div>
