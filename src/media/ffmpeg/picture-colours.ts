@@ -13,6 +13,8 @@ export interface PictureColours {
   matrix: 'bt709' | 'smpte240m' | 'bt2020' | null;
   fullRange: boolean;
   hdr: HdrTransfer | null;
+  /** Primaries that are stronger than those of ordinary screens. Some phones record with them. */
+  wide?: string | null;
 }
 
 const MATRICES: Readonly<Record<string, PictureColours['matrix']>> = {
@@ -22,6 +24,7 @@ const MATRICES: Readonly<Record<string, PictureColours['matrix']>> = {
   bt2020c: 'bt2020',
 };
 const HDR_TRANSFERS: Readonly<Record<string, HdrTransfer>> = { 'arib-std-b67': 'hlg', smpte2084: 'pq' };
+const WIDE_PRIMARIES: readonly unknown[] = ['smpte431', 'smpte432', 'bt2020'];
 /** Browsers record these codecs without naming the colours. They are BT.601 at any size. */
 const UNTAGGED_BT601_CODECS = ['vp8', 'vp9', 'av1'];
 const HD_HEIGHT = 720;
@@ -32,6 +35,7 @@ const HD_HEIGHT = 720;
  */
 export function pictureColours(stream: Record<string, unknown> | undefined): PictureColours {
   const { color_space: space, color_transfer: transfer, color_range: range, pix_fmt: format } = stream ?? {};
+  const primaries = stream?.color_primaries;
   const fullRange = range === 'pc' || String(format).startsWith('yuvj');
   const untold = space === undefined || space === 'unknown' || space === 'reserved';
   const guessed =
@@ -43,6 +47,7 @@ export function pictureColours(stream: Record<string, unknown> | undefined): Pic
     matrix: untold ? (guessed ? 'bt709' : null) : (MATRICES[String(space)] ?? null),
     fullRange,
     hdr: HDR_TRANSFERS[String(transfer)] ?? null,
+    wide: WIDE_PRIMARIES.includes(primaries) ? String(primaries) : null,
   };
 }
 
@@ -54,7 +59,7 @@ export async function toDrawingColours(
   colours: Promise<PictureColours | null>,
   cubePath: string,
 ): Promise<string> {
-  const { matrix, fullRange, hdr } = (await colours) ?? {};
+  const { matrix, fullRange, hdr, wide } = (await colours) ?? {};
   if (hdr) {
     await writeFile(cubePath, hdrCube(hdr));
     return [
@@ -64,11 +69,12 @@ export async function toDrawingColours(
       'setparams=range=tv:color_primaries=bt470bg:color_trc=smpte170m:colorspace=bt470bg',
     ].join(',');
   }
-  if (!matrix && !fullRange) return '';
+  if (!matrix && !fullRange && !wide) return '';
   const from = `iall=${matrix ?? 'bt601-6-625'}`;
+  const primaries = wide ? `iprimaries=${wide}:itrc=srgb:primaries=bt709:trc=srgb` : 'fast=1';
   // The filter refuses odd sizes, which scaled pictures may have. Even sizes stay unchanged. The range is read from each
   // picture, since older releases of ffmpeg already change it where they scale a VP9, AV1 or MPEG-4 video.
-  return `scale=2*round(iw/2):2*round(ih/2),colorspace=${from}:all=bt601-6-625:range=tv:format=yuv420p:fast=1`;
+  return `scale=2*round(iw/2):2*round(ih/2),colorspace=${from}:all=bt601-6-625:range=tv:format=yuv420p:${primaries}`;
 }
 
 /**
@@ -84,8 +90,8 @@ export const FILM_COLOURS = 'colorspace=iall=bt601-6-625:irange=tv:all=bt709:ran
 /** Labels a picture that already has a film's colours. */
 export const TAG_BT709 = 'setparams=range=tv:color_primaries=bt709:color_trc=bt709:colorspace=bt709';
 
-export const hasFilmColours = ({ matrix, fullRange, hdr }: PictureColours) =>
-  matrix === 'bt709' && !fullRange && !hdr;
+export const hasFilmColours = ({ matrix, fullRange, hdr, wide }: PictureColours) =>
+  matrix === 'bt709' && !fullRange && !hdr && !wide;
 
 /** Returns the filters for a source of even size that becomes a film without anything drawn on it. */
 export async function asFilmColours(colours: PictureColours, cubePath: string): Promise<string> {

@@ -237,6 +237,12 @@ test.each([
     'yuvj420p',
     ['-colorspace', 'bt709', '-color_range', 'pc'],
   ],
+  [
+    'P3',
+    'out_color_matrix=bt709:out_range=tv,colorspace=iall=bt709:all=bt709:primaries=smpte432',
+    'yuv420p',
+    ['-colorspace', 'bt709', '-color_primaries', 'smpte432'],
+  ],
 ])('a %s source keeps its colours, and texts and canvas get the ones that were picked', async (...source) => {
   const [name, numbers, format, tags] = source;
   const videoPath = join(root, `${name}.mp4`);

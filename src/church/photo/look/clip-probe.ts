@@ -11,7 +11,7 @@ import { takenAtOfCreation, takenAtThere } from './taken.ts';
 const APPLE_TIME = 'com.apple.quicktime.creationdate';
 const VIDEO_FORMATS = /(^|,)(mov|mp4|matroska|webm)(,|$)/;
 const ENTRIES = [
-  'stream=codec_type,codec_name,width,height,pix_fmt,color_space,color_transfer,color_range,sample_aspect_ratio,field_order',
+  'stream=codec_type,codec_name,width,height,pix_fmt,color_space,color_primaries,color_transfer,color_range,sample_aspect_ratio,field_order',
   'stream_tags=rotate,creation_time',
   'stream_side_data=rotation',
   'stream_disposition=attached_pic',

@@ -13,7 +13,7 @@ import { listHead, readHead } from '../../run/materials/material-gate.ts';
 /** None of these formats can refer to other files. */
 const CONTAINERS = 'mov,matroska,avi,mpegts,mpeg,asf,flv,ogg';
 const PROBED = [
-  'stream=codec_type,codec_name,width,height,sample_aspect_ratio,pix_fmt,color_space,color_transfer,color_range',
+  'stream=codec_type,codec_name,width,height,sample_aspect_ratio,pix_fmt,color_space,color_primaries,color_transfer,color_range',
   'stream_side_data=rotation',
   'stream_tags=rotate',
   'format=duration',
