@@ -104,14 +104,16 @@ test('a copy has the mark of AI use and the timecode, and not where and by whom 
   expect(await toldBy('trim', { start: 0.5, end: 1 })).toEqual(tags.slice(0, 1));
 });
 
-test('a GIF of an HDR video keeps its strong colours', async () => {
+test('copies of an HDR video keep its strong colours', async () => {
   const hdr = 'setparams=colorspace=bt2020nc:color_primaries=bt2020:color_trc=arib-std-b67';
   const red = `-v error -f lavfi -i color=0xc02020:s=64x64:r=5:d=1 -vf format=yuv444p10le,${hdr} -c:v ffv1`;
   execFileSync('ffmpeg', [...red.split(' '), at('hdr.mkv')]);
-  const { outputPath } = await setUp().run('hdr.mkv', 'convert', { format: 'gif' });
   const pixel = '-vf scale=1:1 -frames:v 1 -pix_fmt rgb24 -f rawvideo -'.split(' ');
-  const [, green, blue] = execFileSync('ffmpeg', ['-v', 'error', '-i', outputPath, ...pixel]);
-  expect(Math.max(green!, blue!)).toBeLessThan(10);
+  for (const format of ['gif', 'mp4']) {
+    const { outputPath } = await setUp().run('hdr.mkv', 'convert', { format });
+    const [, green, blue] = execFileSync('ffmpeg', ['-v', 'error', '-i', outputPath, ...pixel]);
+    expect(Math.max(green!, blue!), format).toBeLessThan(10);
+  }
 });
 
 const face = (x: number, y: number, size: number) => ({ x, y, w: size, h: size });

@@ -14,7 +14,7 @@ import { fileSize } from '#kit/file-facts.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import { parseProgress } from '#media/ffmpeg/encode-progress.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
-import { toDrawingColours } from '#media/ffmpeg/picture-colours.ts';
+import { asFilmColours, toDrawingColours } from '#media/ffmpeg/picture-colours.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
 import { saveThrough } from '#media/place-file.ts';
 import type { Os } from '#platform/types.ts';
@@ -128,7 +128,7 @@ export function createFreeTools(services: FreeToolServices) {
 
     const finalOptions = await placed(options, input);
     const marks = await probe.fileMarks(input.path);
-    const encode = async (output: string, colours?: string) => {
+    const encode = async (output: string, colours: string) => {
       const job = { ...input, input: input.path, output, tool, options: finalOptions, marks, colours };
       const { args, durationSeconds } = buildToolArgs(job);
       await runProcess(resolveMediaBinary('ffmpeg'), args, {
@@ -143,16 +143,20 @@ export function createFreeTools(services: FreeToolServices) {
       if (tool === 'compress' && (await fileSize(output)) >= (await fileSize(input.path)))
         throw new NotSmallerError();
     };
-    const encodeGif = async (output: string) => {
+    const write = async (output: string) => {
       const tempDir = await createShortsTempDir();
       try {
-        const colours = toDrawingColours(probe.sourceColours(input.path), join(tempDir, 'hdr.cube'));
-        await encode(output, await colours);
+        const cubePath = join(tempDir, 'hdr.cube');
+        const colours = await probe.sourceColours(input.path);
+        const convert =
+          colours && extension !== 'gif'
+            ? asFilmColours(colours, cubePath)
+            : toDrawingColours(Promise.resolve(colours), cubePath);
+        await encode(output, await convert);
       } finally {
         await dropRenderTempDir(tempDir);
       }
     };
-    const write = extension === 'gif' ? encodeGif : (output: string) => encode(output);
     const outputPath = await savingInto(dirname(wanted), saveThrough(wanted, write));
     toolOutputs.add(outputPath);
     return { ok: true, outputPath, name: basename(outputPath), sizeBytes: await fileSize(outputPath) };

@@ -86,7 +86,7 @@ interface ToolSource {
   hasAudio: boolean;
   hasOddSide: boolean;
   pixelAspect: number;
-  /** A filter from `toDrawingColours`. Without it, HDR turns grey in a GIF. */
+  /** The filters that convert the colours. Without them HDR turns grey, and untold colours are guessed anew. */
   colours: string;
 }
 
@@ -101,8 +101,12 @@ interface ToolCommand {
  * filter.
  */
 const even = (size: string) => `'trunc((${size})/2+0.001)*2'`;
-const evenSides = ({ hasOddSide }: ToolSource) =>
-  hasOddSide ? ['-vf', `crop=w=${even('iw')}:h=${even('ih')}`] : [];
+const evenSides = ({ hasOddSide }: ToolSource) => (hasOddSide ? `crop=w=${even('iw')}:h=${even('ih')}` : '');
+
+function picture({ colours }: ToolSource, filter: string): string[] {
+  const filters = [filter, colours].filter(Boolean);
+  return filters.length ? ['-vf', filters.join()] : [];
+}
 
 const codecs = ({ hasAudio }: ToolSource, { crf = 20, preset = 'veryfast', soundRate = '160k' } = {}) => [
   ...['-c:v', 'libx264', '-preset', preset, '-crf', String(crf), '-pix_fmt', 'yuv420p'],
@@ -123,12 +127,12 @@ const COMMANDS: { [Name in Tool]: (options: ToolOptions[Name], source: ToolSourc
     const width = even(`if(gte(iw,ih),min(iw,${longSide}),iw*min(1,${longSide}/ih))`);
     const height = even(`if(gte(iw,ih),ih*min(1,${longSide}/iw),min(ih,${longSide}))`);
     const encoding = codecs(source, { crf, preset: 'medium', soundRate });
-    return whole(source, ['-vf', `scale=w=${width}:h=${height}`, ...encoding, ...FAST_START]);
+    return whole(source, [...picture(source, `scale=w=${width}:h=${height}`), ...encoding, ...FAST_START]);
   },
   convert({ format }, source) {
     if (format !== 'gif')
       return whole(source, [
-        ...evenSides(source),
+        ...picture(source, evenSides(source)),
         ...codecs(source),
         ...(format === 'mp4' ? FAST_START : []),
       ]);
@@ -145,7 +149,7 @@ const COMMANDS: { [Name in Tool]: (options: ToolOptions[Name], source: ToolSourc
     args: [
       ...['-ss', fixedText(start, 3), '-i', source.input, '-t', fixedText(end - start, 3)],
       ...FIRST_STREAMS,
-      ...evenSides(source),
+      ...picture(source, evenSides(source)),
       ...codecs(source),
       ...FAST_START,
     ],
@@ -156,7 +160,7 @@ const COMMANDS: { [Name in Tool]: (options: ToolOptions[Name], source: ToolSourc
     const size = `w=${even(`min(iw,ih*${ratio})`)}:h=${even(`min(ih,iw/${ratio})`)}`;
     const share = fixedText(place, 4);
     const filter = `crop=${size}:x=(iw-ow)*${share}:y=(ih-oh)*${share}`;
-    return whole(source, ['-vf', filter, ...codecs(source), ...FAST_START]);
+    return whole(source, [...picture(source, filter), ...codecs(source), ...FAST_START]);
   },
   audio: ({ format }, source) => whole(source, ['-vn', ...AUDIO_CODECS[format]]),
 };
