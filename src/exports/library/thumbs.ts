@@ -89,7 +89,9 @@ export function createLibraryThumbs({ dir, ffmpeg, isExporting, log, waitMs = BU
       try {
         await ffmpeg([
           ...['-hide_banner', '-loglevel', 'error', '-threads', '2', '-ss', seek, '-i', video],
-          ...['-map', '0:v:0', '-frames:v', '1', '-vf', 'scale=360:-2', '-q:v', '5', '-y', partial],
+          // Programs that read a JPEG expect BT.601 colours.
+          ...['-map', '0:v:0', '-frames:v', '1', '-vf', 'scale=360:-2:out_color_matrix=bt601'],
+          ...['-q:v', '5', '-y', partial],
         ]);
       } catch {
         continue;
