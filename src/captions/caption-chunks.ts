@@ -2,6 +2,7 @@
  * Divides a caption's text into the pieces (chunks) that appear one after another, and breaks each piece into lines.
  * Render, stage, caption panel and the page's design sample all use this module, so that they break at the same places.
  */
+import { isShortened } from '#shared/letters.ts';
 import type { CaptionTextOptions } from '#shared/render/caption-types.ts';
 import {
   getCaptionRenderMaxLineChars,
@@ -147,7 +148,9 @@ export function rebalanceCaptionRenderChunks(
   const { words, costs: breaks } = measured;
   const count = words.length;
   const endsSentence = words.map(
-    (word, at) => at === count - 1 || (SENTENCE_END.test(word) && breaks[at + 1]! < TORN),
+    (word, at) =>
+      at === count - 1 ||
+      (SENTENCE_END.test(word) && !isShortened(word, words[at + 1]!) && breaks[at + 1]! < TORN),
   );
   const sentences = endsSentence.filter(Boolean).length;
   const most = Math.min(count, chunks.length + (spare > 0 ? spare + sentences - 1 : 0));

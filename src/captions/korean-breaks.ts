@@ -3,6 +3,7 @@
  * A reader stumbles where a break parts words that are said in one breath, so the cost of a break depends on how closely
  * the two words around it belong together.
  */
+import { isShortened } from '#shared/letters.ts';
 import { PARTICLES } from '#shared/particles.ts';
 import { COUNTERS } from '#shared/scratch/prices.ts';
 import { CONVERB, OPENING_WORD, PLAIN_ADVERB, roleOf, type WordRole } from './korean-words.ts';
@@ -223,7 +224,7 @@ function costOfGap({ tail, head, role, next }: Gap): number {
   if (NUMBERED_PART.test(head) && role !== 'topic') return STRANDED;
   // An amount belongs to what it is about: "예금 2.8%".
   if (role === 'bare' && /^\d/.test(head) && !/\d/.test(tail)) return STRANDED;
-  if (BOUND_FORM.test(head) || (/[A-Za-z]$/.test(tail) && /^[A-Z\d]/.test(head))) return 8;
+  if (BOUND_FORM.test(head) || (/[A-Za-z]\.?$/.test(tail) && /^[A-Z\d]/.test(head))) return 8;
   if (isVerb && LIGHT_VERB.test(head) && !(role === 'clause' && opensClause(tail, head))) {
     // "하려고 하다" can be parted where nothing better is near.
     if (/려고$/.test(tail)) return TORN;
@@ -320,7 +321,7 @@ export function breakCosts(words: readonly string[]): number[] {
     if (isDenied(words, roles, at - 1)) return STRANDED;
     if (isInAddress(tail, head)) return STRANDED;
     if (mayBeInside(words, roles, at)) return SPLIT;
-    if (CLAUSE_END.test(tail)) return isSameUnit(tail, head) ? 7 : BEST_BREAK;
+    if (CLAUSE_END.test(tail) && !isShortened(tail, head)) return isSameUnit(tail, head) ? 7 : BEST_BREAK;
     const before = words[at - 2] ?? '';
     if (isBadKoreanBreak(`${before} ${tail}`, head))
       return isOneThing(before, tail, head) ? INSIDE : STRANDED;

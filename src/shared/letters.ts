@@ -25,6 +25,14 @@ export function overlayLine(text: string): string {
 export const plainText = (text: string): string =>
   /^[\w+/=-]*$/.test(text) ? text : overlayLine(text).replace(/[ .。]+$/, '');
 
+/**
+ * Whether the full stop of a Latin word only shortens it: "Dr. Kim", "J. K. Rowling", "at 3 p.m. on Monday". `next` is the
+ * word behind it.
+ */
+export const isShortened = (word: string, next: string): boolean =>
+  (/(?<![\p{L}.])(?:[a-z]|[A-Z][b-df-hj-np-tv-xz]{0,2})\.$/u.test(word) && /^[a-z]/i.test(next)) ||
+  (/\.[a-z]+\.$/i.test(word) && /^[a-z]/.test(next));
+
 /** A text in the form in which searches compare it: without spaces, in lower case. */
 export const searchKey = (text: string) => text.normalize('NFC').toLowerCase().replace(/\s+/g, '');
 

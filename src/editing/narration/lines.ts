@@ -1,5 +1,6 @@
 // Splits a text into the lines of a narration and places them. A line's `at` counts from the narration's start.
 import type { PlayedSeconds } from '#shared/clocks.ts';
+import { isShortened } from '#shared/letters.ts';
 import { type Narration, type NarrationLine, roundSeconds } from '#shared/project/project-types.ts';
 
 /** A change of the clip's length below this moves no line. */
@@ -13,7 +14,9 @@ const SENTENCE_END = new RegExp(`(?<=[다요])\\.${MARKS}|[.!?。！？…]${MAR
 export const withoutGaps = (text: string) => text.replace(/[ \t\u00a0]+/g, ' ').trim();
 
 export function splitNarrationSentences(text: string): string[] {
-  const ends = [...text.matchAll(SENTENCE_END)].map((mark) => mark.index + mark[0].length);
+  const ends = [...text.matchAll(SENTENCE_END)]
+    .map((mark) => mark.index + mark[0].length)
+    .filter((end) => !isShortened(text.slice(0, end), text.slice(end).trim()));
   return [0, ...ends].map((start, place) => withoutGaps(text.slice(start, ends[place]))).filter(Boolean);
 }
 

@@ -1,5 +1,6 @@
 // Reads transcribed speech: where a sentence ends, where a line may break, and which tokens are no words.
 import { isBadKoreanBreak } from '#captions/korean-breaks.ts';
+import { isShortened } from '#shared/letters.ts';
 import type { TranscriptWord } from '#shared/project/project-types.ts';
 import { FILLERS } from './speech-words.ts';
 
@@ -21,9 +22,18 @@ export const endsSentence = (text: string) => endsWithMark(text) || KOREAN_ENDIN
  * A sentence also ends at a comma or without a mark where its verb has a final ending: "가계부를 안 써도 돼요, 잔액만 보면
  * 되니까", "진짜로요 빵을 좋아하면 사 드세요".
  */
-export const SENTENCE_GAP =
+const SENTENCE_GAP =
   /(?<=[.?!…]["'”’]?)\s+|(?<=(?:니다|습니까|[어아여해워려켜쳐져겨셔춰둬놔꺼써커에예세네데래대게까돼로봐줘]요|[가와나]요|[가-힣][고구이]요|거든요|죠),?)\s+/;
-export const sentencesIn = (text: string) => text.split(SENTENCE_GAP).map((part) => part.replace(/,$/, ''));
+export function splitSentences(text: string): string[] {
+  const sentences: string[] = [];
+  for (const part of text.split(SENTENCE_GAP)) {
+    const last = sentences.at(-1);
+    if (last !== undefined && isShortened(last, part)) sentences[sentences.length - 1] = `${last} ${part}`;
+    else sentences.push(part);
+  }
+  return sentences;
+}
+export const sentencesIn = (text: string) => splitSentences(text).map((part) => part.replace(/,$/, ''));
 
 /** Returns the whole clauses at the beginning of a text that fit into `room` characters; empty when none does. */
 export function clausesWithin(text: string, room: number): string {

@@ -1,7 +1,7 @@
 import { isTorn } from '#captions/korean-breaks.ts';
 import type { TranscriptSentence, TranscriptWord } from '#shared/project/project-types.ts';
 import { type TimedLine, textOf } from './caption-lines.ts';
-import { endsSentence, SENTENCE_GAP, THOUGHT_PAUSE_SECONDS } from './speech.ts';
+import { endsSentence, splitSentences, THOUGHT_PAUSE_SECONDS } from './speech.ts';
 
 /** Without such limits, a talk whose language shows no end of a sentence would become a single one. */
 const LONGEST_SECONDS = 14;
@@ -15,7 +15,7 @@ function atEnds(line: TranscriptSentence, words: readonly TranscriptWord[]): Tim
   // A word that the user's dictionary has corrected can consist of two.
   if (textOf(own) !== line.text || own.some(({ text }) => /\s/.test(text))) return [line];
   let next = 0;
-  return line.text.split(SENTENCE_GAP).map((text) => {
+  return splitSentences(line.text).map((text) => {
     const first = next;
     next += text.split(' ').length;
     return { text, start: own[first]!.start, end: own[next - 1]!.end };

@@ -1,3 +1,4 @@
+import { isShortened } from '#shared/letters.ts';
 import {
   roundSeconds,
   type Transcript,
@@ -94,7 +95,11 @@ export function buildSentences(
   for (const [place, word] of words.entries()) {
     current.push(word);
     const next = words[place + 1];
-    if (next && !SENTENCE_END.test(word.text) && next.start - word.end < sentenceGapSeconds) continue;
+    const isEnd =
+      !next ||
+      (SENTENCE_END.test(word.text) && !isShortened(word.text, next.text)) ||
+      next.start - word.end >= sentenceGapSeconds;
+    if (!isEnd) continue;
     const first = current[0]!;
     sentences.push({
       index: sentences.length,

@@ -98,16 +98,16 @@ beforeEach(() => {
 });
 
 test('sentences that failed side by side come back in their order, whichever is tried first', async () => {
-  setText(clip.id, 'A. B. C. D. E.');
-  refused = ['B.', 'C.', 'E.'];
+  setText(clip.id, 'A! B! C! D! E!');
+  refused = ['B!', 'C!', 'E!'];
   await speakAllLines();
   refused = [];
   for (const index of [1, 1, 0]) await retryFailedLine(index);
-  expect(narration()?.lines?.map(({ text }) => text)).toEqual(['A.', 'B.', 'C.', 'D.', 'E.']);
+  expect(narration()?.lines?.map(({ text }) => text)).toEqual(['A!', 'B!', 'C!', 'D!', 'E!']);
 });
 
 test('a sentence that the narration lacks is also told at the next start', async () => {
-  setText(clip.id, 'A. 9,900원. C.');
+  setText(clip.id, 'A! 9,900원. C!');
   refused = ['9,900원.'];
   await speakAllLines();
   vi.resetModules();
@@ -116,7 +116,7 @@ test('a sentence that the narration lacks is also told at the next start', async
 });
 
 test('a narration that is taken back while a line is spoken stays away', async () => {
-  setText(clip.id, 'A. B.');
+  setText(clip.id, 'A! B!');
   await speakAllLines();
   const redone = redoLine(1, 1.1, 'speed');
   editor.undo();
@@ -125,7 +125,7 @@ test('a narration that is taken back while a line is spoken stays away', async (
 });
 
 test('a narration whose clip is deleted for a moment says how to get it', async () => {
-  setText(clip.id, 'A. B.');
+  setText(clip.id, 'A! B!');
   const running = speakAllLines();
   editor.dispatch({ type: 'remove-clip', clipId: clip.id });
   await running;
@@ -138,11 +138,11 @@ test('a stop frees the panel at once, and the late answer neither speaks on nor 
   const hang = () =>
     new Promise<never>((done) => answers.push(() => done({ ok: true, path: 'late' } as never)));
   speak.mockImplementationOnce(hang).mockImplementationOnce(hang);
-  setText(clip.id, 'A. B.');
+  setText(clip.id, 'A! B!');
   const stopped = speakAllLines();
   await vi.waitUntil(() => answers[0]);
   narrating.get().stopper!.stop();
-  setText(clip.id, 'C. D.');
+  setText(clip.id, 'C! D!');
   const next = speakAllLines();
   await vi.waitUntil(() => answers[1]);
   answers[0]!();
@@ -154,7 +154,7 @@ test('a stop frees the panel at once, and the late answer neither speaks on nor 
   ]);
   answers[1]!();
   await next;
-  expect(speak.mock.calls.map(([{ text }]) => text)).toEqual(['A.', 'C.', 'D.']);
+  expect(speak.mock.calls.map(([{ text }]) => text)).toEqual(['A!', 'C!', 'D!']);
 });
 
 test("whoever signs in doesn't pay for the rest of another user's narration, who loses nothing by signing in again", async () => {
@@ -163,20 +163,20 @@ test("whoever signs in doesn't pay for the rest of another user's narration, who
     auth.set({ state: null });
     speak.mockReset();
   });
-  const signedInAfter: Record<string, string | null> = { 'A.': null, 'B.': 'minsu', 'C.': 'jiyoung' };
+  const signedInAfter: Record<string, string | null> = { 'A!': null, 'B!': 'minsu', 'C!': 'jiyoung' };
   speak.mockImplementation(async ({ text }) => {
     sign(signedInAfter[text] ?? null);
     return { ok: true, path: text };
   });
   sign('minsu');
-  setText(clip.id, 'A. B. C. D. E.');
+  setText(clip.id, 'A! B! C! D! E!');
   await speakAllLines();
-  expect(narration()?.lines?.map(({ text }) => text)).toEqual(['A.', 'B.', 'C.']);
-  expect(narrating.get().failed[clip.id]?.map(({ text }) => text)).toEqual(['D.', 'E.']);
+  expect(narration()?.lines?.map(({ text }) => text)).toEqual(['A!', 'B!', 'C!']);
+  expect(narrating.get().failed[clip.id]?.map(({ text }) => text)).toEqual(['D!', 'E!']);
 });
 
 test('nothing is spoken of a text that could not be joined', async () => {
-  setText(clip.id, 'A. '.repeat(101));
+  setText(clip.id, 'A! '.repeat(101));
   await speakAllLines();
   expect([speak.mock.calls, told()]).toEqual([[], expect.stringContaining('100문장')]);
 });
@@ -202,7 +202,7 @@ const ORDERS: [string, () => Promise<void>, (clips: Clip[]) => unknown, unknown]
 test.each(ORDERS.flatMap(([name, ...order]) => MEANWHILE.map(([does, act]) => ({ name, does, order, act }))))(
   '$name arrives when the user $does meanwhile',
   async ({ order: [run, read, expected], act }) => {
-    setText(clip.id, 'A. B.');
+    setText(clip.id, 'A! B!');
     const running = run();
     act();
     await running;
@@ -378,52 +378,52 @@ test('a narration and a dub that others have replaced can be taken back', async 
     setText(clip.id, text);
     return speakNarration();
   };
-  await read('A.');
+  await read('A!');
   await dubClip('hd');
-  await read('B.');
+  await read('B!');
   expect(editor.get().notice?.text).toBe(NARRATION_TEXTS.sourceStillOff);
-  await read('C.');
+  await read('C!');
   // At the next start, the clean-up of sounds leaves them.
   await keepEarlierVoices();
-  for (const path of ['A.', 'voice', 'B.']) expect(keep).toHaveBeenCalledWith({ paths: [path] });
+  for (const path of ['A!', 'voice', 'B!']) expect(keep).toHaveBeenCalledWith({ paths: [path] });
 
   const back: string[] = [];
   for (const _ of [1, 2, 3]) {
     await takeVoiceBack(editor.get().clip!);
     back.push(heard());
   }
-  expect(back).toEqual(['B.', 'dub', 'A.']);
+  expect(back).toEqual(['B!', 'dub', 'A!']);
 });
 
 test('a corrected text is told to be read as a whole, but not one that was read before or is all new', async () => {
-  const texts = ['A. B. C.', 'A. D. C.'];
+  const texts = ['A! B! C!', 'A! D! C!'];
   for (const text of texts) {
     setText(clip.id, text);
     await speakNarration();
   }
-  const corrected = [...texts, 'A. E. C.', 'F. G.'].filter((text) => {
+  const corrected = [...texts, 'A! E! C!', 'F! G!'].filter((text) => {
     setText(clip.id, text);
     return isRereadAsWhole(editor.get().clip!);
   });
-  expect(corrected).toEqual(['A. E. C.']);
-  setText(clip.id, 'X. Y.');
+  expect(corrected).toEqual(['A! E! C!']);
+  setText(clip.id, 'X! Y!');
   await speakAllLines();
   expect(isRereadAsWhole(editor.get().clip!)).toBe(true);
 });
 
 test('a text in the user’s own voice is read differently only when a line is read again', async () => {
   manner.set({ voice: '0a1b2c3d-0000-4000-8000-00000000000f' });
-  setText(clip.id, 'A. B.');
+  setText(clip.id, 'A! B!');
   await speakAllLines();
   await speakAllLines();
   await redoLine(1, 1, 'again');
   const asked = voice.mock.calls.map(([request]) => request as { text: string; besides?: string });
   expect(asked.map(({ text, besides }) => [text, besides])).toEqual([
-    ['A.', undefined],
-    ['B.', undefined],
-    ['A.', undefined],
-    ['B.', undefined],
-    ['B.', 'voice'],
+    ['A!', undefined],
+    ['B!', undefined],
+    ['A!', undefined],
+    ['B!', undefined],
+    ['B!', 'voice'],
   ]);
 });
 
@@ -563,7 +563,7 @@ test.each([
   useLateVoice();
   voice.mockResolvedValueOnce(LOST);
   await run();
-  setText(clip.id, 'A. B.');
+  setText(clip.id, 'A! B!');
   await act();
   files.set(project.id, editor.get().clip ? editor.get().project : files.get(project.id)!);
   voice.mockResolvedValueOnce(LOST);
