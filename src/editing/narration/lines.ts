@@ -7,8 +7,11 @@ import { type Narration, type NarrationLine, roundSeconds } from '#shared/projec
 const SAME_LENGTH_SECONDS = 0.01;
 
 const MARKS = `[.!?。！？…]*["'」』)\\]]*`;
-/** Koreans often type no space after a full stop. */
-const SENTENCE_END = new RegExp(`(?<=[다요])\\.${MARKS}|[.!?。！？…]${MARKS}(?=\\s|$)`, 'g');
+/** Koreans often type no space after a full stop, and there is none in Japanese and Chinese. */
+const SENTENCE_END = new RegExp(
+  `(?:(?<=[다요])\\.|[。！？](?![。！？」』]))${MARKS}|[.!?…]${MARKS}(?=\\s|$)`,
+  'g',
+);
 
 /** Nobody hears or sees a second space, so it mustn't have a text read and paid for again. */
 export const withoutGaps = (text: string) => text.replace(/[ \t\u00a0]+/g, ' ').trim();

@@ -15,7 +15,9 @@ const DTW_UNIT_MS = 10;
 
 /** Sounds that whisper writes as text: "[MUSIC]", "(음악)", "♪ ♪", "-". */
 const NOISE = /^(?:\[[^\]]*\]|\([^)]*\)|[♪♫~\-–—.\s]*)$/;
-const SENTENCE_END = /[.?!…]["'”’)\]]*$/;
+const SENTENCE_END = /[.?!…。？！]["'”’)\]」』]*$/;
+/** Whisper doesn't divide languages without spaces into words, but tells when each phrase is said. */
+const PHRASE = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}]{4}/u;
 const LETTER_OR_DIGIT = /[\p{L}\p{N}]/u;
 
 /** Where the alignment found a word in the sound: its first token, and its last one that isn't punctuation. */
@@ -97,6 +99,7 @@ export function buildSentences(
     const next = words[place + 1];
     const isEnd =
       !next ||
+      PHRASE.test(word.text) ||
       (SENTENCE_END.test(word.text) && !isShortened(word.text, next.text)) ||
       next.start - word.end >= sentenceGapSeconds;
     if (!isEnd) continue;
