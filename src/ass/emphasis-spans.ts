@@ -4,7 +4,7 @@
  * Positions count UTF-16 units. Colours have no influence on how the text is divided.
  */
 import { FONT_PRESET_ORDER } from '#media/shorts-font-presets.ts';
-import { drawableText } from '#shared/letters.ts';
+import { drawableText, placeOfWord } from '#shared/letters.ts';
 import { MAX_EMPHASIS_WORDS } from '#shared/project/editor-limits.ts';
 import type {
   EmphasisKeyword,
@@ -64,7 +64,7 @@ const flatten = (text: string) => text.replaceAll('\n', ' ');
 function findNext(text: string, keywords: readonly EmphasisKeyword[], cursor: number) {
   let next: { keyword: EmphasisKeyword; start: number } | null = null;
   for (const keyword of keywords) {
-    const start = text.indexOf(flatten(keyword.text), cursor);
+    const start = placeOfWord(text, flatten(keyword.text), cursor);
     if (start >= 0 && (!next || start < next.start)) next = { keyword, start };
   }
   return next;

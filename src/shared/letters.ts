@@ -33,6 +33,19 @@ export const isShortened = (word: string, next: string): boolean =>
   (/(?<![\p{L}.])(?:[a-z]|[A-Z][b-df-hj-np-tv-xz]{0,2})\.$/u.test(word) && /^[a-z]/i.test(next)) ||
   (/\.[a-z]+\.$/i.test(word) && /^[a-z]/.test(next));
 
+const areLatin = (one = '', other = '') => /^\p{Script=Latin}{2}$/u.test(one + other);
+
+/**
+ * Returns where a text says a word, from `from` on, or -1. Particles stand directly behind a Korean word, but "know" doesn't
+ * say "no".
+ */
+export function placeOfWord(text: string, word: string, from = 0): number {
+  let at = text.indexOf(word, from);
+  while (at >= 0 && (areLatin(text[at - 1], word[0]) || areLatin(word.at(-1), text[at + word.length])))
+    at = text.indexOf(word, at + 1);
+  return at;
+}
+
 /** A text in the form in which searches compare it: without spaces, in lower case. */
 export const searchKey = (text: string) => text.normalize('NFC').toLowerCase().replace(/\s+/g, '');
 

@@ -1,6 +1,7 @@
 // Corrects misheard words. A correction changes the transcript, its sentences, and every caption line that contains the
 // word, even when the user has rewritten the rest of the line.
 
+import { placeOfWord } from '../../letters.ts';
 import { particleAfter } from '../../particles.ts';
 import { firstIndex } from '../../sorted.ts';
 import type { Caption, Transcript, TranscriptWord } from '../project-types.ts';
@@ -100,7 +101,8 @@ export function applyWordSwaps(
   const corrected = (word: TranscriptWord, place: number) =>
     usable.reduce((text, { from, to }) => {
       if (isRight(text, place, from, to)) return text;
-      const ending = text.startsWith(from) ? text.slice(from.length).replace(/[^\p{L}\p{N}]/gu, '') : null;
+      const ending =
+        placeOfWord(text, from) === 0 ? text.slice(from.length).replace(/[^\p{L}\p{N}]/gu, '') : null;
       // Endings are ignored for a word of one syllable, because too many other words begin with it.
       const longest = from.length > 1 ? MAX_ENDING_CHARS : 0;
       if (ending === null || ending.length > longest) return text;
