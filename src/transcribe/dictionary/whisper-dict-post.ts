@@ -54,10 +54,13 @@ const classOf = (char: string) => CHARACTER_CLASSES.find(([test]) => test.test(c
 const classesOf = (chars: readonly string[]) => chars.map(classOf).join('');
 const digitsIn = (chars: readonly string[]) => chars.filter((char) => classOf(char) === 'D').join('');
 
-/** Whether one syllable can be misheard as the other, which differs in one sound: 특 and 톡, but not 전 and 후. */
-function soundsAlike(one: string, other: string): boolean {
+/**
+ * Whether one syllable can be misheard as the other, which differs in one sound: 특 and 톡, but not 전 and 후. Another letter makes
+ * another word of a short one in Latin: never isn't Naver.
+ */
+function soundsAlike(one: string, other: string, isLong: boolean): boolean {
   const [first, second] = [splitSyllable(one), splitSyllable(other)];
-  if (!first || !second) return true;
+  if (!first || !second) return isLong;
   const sounds = ['initial', 'vowel', 'final'] as const;
   return sounds.filter((sound) => first[sound] !== second[sound]).length < 2;
 }
@@ -67,7 +70,8 @@ function distanceTo(term: readonly string[], text: readonly string[]): number | 
   if (digitsIn(text) !== digitsIn(term)) return null;
   const changed = alignOps(text, term).filter(({ op }) => op !== '=');
   const isMisheard = changed.every(
-    ({ op, one, other }) => op !== 'S' || soundsAlike(text[one!]!, term[other!]!),
+    ({ op, one, other }) =>
+      op !== 'S' || soundsAlike(text[one!]!, term[other!]!, term.length >= LONG_TERM_CHARS),
   );
   return isMisheard ? changed.length : null;
 }
