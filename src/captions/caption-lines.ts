@@ -11,6 +11,9 @@ import { breakCosts, isTorn, WORD_GAP } from './korean-breaks.ts';
 const SPACE_WIDTH = 0.35;
 const MARK_WIDTH = 0.2;
 const ALPHANUMERIC_WIDTH = 0.7;
+/** Letters as narrow as Latin ones. Accents, and vowels above or below a Thai or Arabic letter, take no width. */
+const NARROW_LETTER =
+  /[\d\p{Script=Latin}\p{Script=Cyrillic}\p{Script=Greek}\p{Script=Arabic}\p{Script=Hebrew}\p{Script=Thai}\p{Script=Devanagari}]/u;
 const NARROW_MARKS = new Set('.,!?;:()[]{}\'"`~-');
 
 /** Caption text without empty lines, and with single spaces. */
@@ -35,6 +38,12 @@ export function getCaptionLineMeasure(text: string): number {
   return extendMeasure(0, text);
 }
 
+function widthOf(char: string): number {
+  if (NARROW_MARKS.has(char)) return MARK_WIDTH;
+  if (/\p{Mn}/u.test(char)) return 0;
+  return NARROW_LETTER.test(char) ? ALPHANUMERIC_WIDTH : 1;
+}
+
 /**
  * The width of a text that continues one of the width `sum`. All code adds up widths from left to right in this way, so
  * that rounding errors are the same everywhere.
@@ -47,7 +56,7 @@ export function extendMeasure(sum: number, text: string): number {
     } else {
       if (gap) sum += SPACE_WIDTH;
       gap = false;
-      sum += NARROW_MARKS.has(char) ? MARK_WIDTH : /[A-Za-z0-9]/.test(char) ? ALPHANUMERIC_WIDTH : 1;
+      sum += widthOf(char);
     }
   }
   return sum;
@@ -74,11 +83,15 @@ function fillPieces(letters: readonly string[], room: number): string[] {
   return pieces.map((piece) => piece.trim()).filter(Boolean);
 }
 
-/** A phone number or a web address, which nobody could copy from two captions. */
-const COPIED = /\d-\d{3,4}-\d{4}|[a-z\d]\.[a-z]{2}/i;
-const COPIED_ROOM = 1.25;
+/**
+ * A phone number or a web address, which nobody could copy from two captions, and a long word of an alphabet, whose parts
+ * would look like two words.
+ */
+const WHOLE =
+  /\d-\d{3,4}-\d{4}|[a-z\d]\.[a-z]{2}|^\P{L}*[\p{Script=Latin}\p{Script=Cyrillic}\p{Script=Greek}'’-]+\P{L}*$/iu;
+const WHOLE_ROOM = 1.25;
 /** How wide a line with this text may be. One with a number may be somewhat wider than others: 010-1234-5678입니다. */
-export const lineRoom = (text: string, budget: number) => budget * (COPIED.test(text) ? COPIED_ROOM : 1);
+export const lineRoom = (text: string, budget: number) => budget * (WHOLE.test(text) ? WHOLE_ROOM : 1);
 
 /**
  * Splits a word that is longer than a line into as few and as even pieces as possible, so that no line holds only a
