@@ -313,6 +313,10 @@ export const wrapEditedCaptionTextForRender = (
   options: CaptionTextOptions = {},
 ): string => layOutInFrame(layout, options, (budget) => [wrapChunk(text, budget, layout, options)])[0]!;
 
+/** Chinese and Japanese marks are as wide as a letter, so no space follows them. */
+const withoutWideGaps = (text: string) =>
+  text.replace(/(?<=[。！？，；：]) (?=[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}])/gu, '');
+
 function wrapChunk(
   text: string,
   budget: number,
@@ -320,9 +324,10 @@ function wrapChunk(
   options: CaptionTextOptions,
 ): string {
   const flat = flatten(text);
-  if (shouldPreferSingleLineCaption(layout, options) && getVisibleCaptionLength(flat) <= budget) return flat;
+  if (shouldPreferSingleLineCaption(layout, options) && getVisibleCaptionLength(flat) <= budget)
+    return withoutWideGaps(flat);
   const lines =
     layoutPhraseLines(flat, budget, 2, shouldBalanceCaptionLines(text, options)) ??
     splitPhraseIntoLines(splitCaptionPhraseIntoRenderChunks(flat, budget)[0]!, budget, 2)!;
-  return lines.join('\n');
+  return withoutWideGaps(lines.join('\n'));
 }

@@ -5,7 +5,7 @@
  */
 import { withoutTags } from '#ass/tag-blocks.ts';
 import { drawableText, graphemesOf } from '#shared/letters.ts';
-import { japanesePhrases } from './japanese-phrases.ts';
+import { isUnspaced, japanesePhrases, unspacedWords } from './japanese-phrases.ts';
 import { breakCosts, isTorn, WORD_GAP } from './korean-breaks.ts';
 
 const SPACE_WIDTH = 0.35;
@@ -104,13 +104,13 @@ export function splitLongToken(token: string, budget: number): string[] {
   if (named.length > 1) return named.flatMap((part) => splitLongToken(part, budget));
   if (fits(token)) return [token];
   const phrases = japanesePhrases(token);
-  const letters = phrases.flatMap((phrase) =>
-    phrases.length > 1 && fits(phrase)
-      ? phrase
-      : phrase
-          .split(/([a-z\d]+(?:[,.:-]\d+)*[./:@?=&_-]*)/i)
-          .flatMap((part) => (/^[a-z\d]/i.test(part) && fits(part) ? part : graphemesOf(part))),
-  );
+  const letters = phrases.flatMap((phrase) => {
+    if (phrases.length > 1 && fits(phrase)) return phrase;
+    if (isUnspaced(phrase)) return unspacedWords(phrase);
+    return phrase
+      .split(/([a-z\d]+(?:[,.:-]\d+)*[./:@?=&_-]*)/i)
+      .flatMap((part) => (/^[a-z\d]/i.test(part) && fits(part) ? part : graphemesOf(part)));
+  });
   const fewest = fillPieces(letters, budget);
   for (let room = getCaptionLineMeasure(token) / fewest.length; room < budget; room += 0.5) {
     const pieces = fillPieces(letters, room);

@@ -4,7 +4,7 @@
  * as one block above the limit.
  */
 import { splitEmphasisSpans } from '#ass/emphasis-spans.ts';
-import { japanesePhrases } from '#captions/japanese-phrases.ts';
+import { isUnspaced, japanesePhrases, unspacedWords } from '#captions/japanese-phrases.ts';
 import { BEST_BREAK, breakCosts, SPLIT } from '#captions/korean-breaks.ts';
 import { graphemesOf } from '#shared/letters.ts';
 import { clamp } from '#shared/numbers.ts';
@@ -41,7 +41,8 @@ function partsOf(text: string): { parts: string[]; joint: string; costs: number[
   const words = text.split(' ').filter(Boolean);
   if (words.length > 1) return { parts: words, joint: ' ', costs: breakCosts(words) };
   const phrases = japanesePhrases(text);
-  const parts = phrases.length > 1 ? phrases : graphemesOf(text);
+  const letters = isUnspaced(text) ? unspacedWords : graphemesOf;
+  const parts = phrases.length > 1 ? phrases : letters(text);
   // Chinese may break before any character. Elsewhere a row that begins with a single letter has torn a word.
   const isStart = (part: string) => part.length > 1 || /^\p{Script=Han}$/u.test(part);
   return { parts, joint: '', costs: parts.map((part) => (isStart(part) ? BEST_BREAK : SPLIT)) };
