@@ -92,6 +92,14 @@ export function fontCovers(family: string, text: string): boolean {
 }
 
 /**
+ * Japanese writes most words with kana and Chinese characters. A font that has only the kana draws neither, since 売り切れ
+ * would change its size and weight from letter to letter.
+ */
+const canDraw = (family: string, text: string) =>
+  fontCovers(family, text) &&
+  (!/[\p{Script=Hiragana}\p{Script=Katakana}ー]/u.test(text) || fontCovers(family, '日'));
+
+/**
  * Returns the downloaded fonts with characters that no built-in font has. They also draw the characters around those,
  * since a Chinese sentence would otherwise change its weight from one character to the next.
  */
@@ -114,15 +122,15 @@ export function fontRuns(
   family: string,
   onMissingLetter?: (letter: string) => void,
 ): FontRun[] {
-  if (fontCovers(family, text)) return [{ text, fallback: null }];
+  if (canDraw(family, text)) return [{ text, fallback: null }];
   const runs: FontRun[] = [];
   const letters = graphemesOf(text);
   const fetched = fetchedFontsFor(letters);
   for (const letter of letters) {
     let fallback: FallbackFont | null = null;
-    if (!fontCovers(family, letter)) {
+    if (!canDraw(family, letter)) {
       const choices = [...(hasEmoji(letter) ? [EMOJI_FONT] : []), ...fetched, ...FALLBACK_FONTS];
-      fallback = choices.find((font) => fontCovers(font.family, letter)) ?? null;
+      fallback = choices.find((font) => canDraw(font.family, letter)) ?? null;
       if (!fallback) onMissingLetter?.(letter);
     }
     const last = runs.at(-1);
