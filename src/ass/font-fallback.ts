@@ -4,8 +4,9 @@
  */
 
 import { figureGapsIn } from '#media/figure-gaps.ts';
-import { fontRuns } from '#media/font-coverage.ts';
+import { fontRuns, RIGHT_TO_LEFT } from '#media/font-coverage.ts';
 import { roundTo } from '#shared/numbers.ts';
+import { RTL_MARK } from './rtl-text.ts';
 
 const STYLE = /^Style: ([^,]*),([^,]*),([^,]*)(?:,(?:[^,]*,){10}([^,]*),)?/;
 const EVENT = /^(Dialogue:(?:[^,]*,){3}([^,]*),(?:[^,]*,){5})(.*)$/s;
@@ -83,7 +84,8 @@ export function withFallbackFonts(
         const isJoined = JOINED.test(run);
         // libass doesn't join characters when letter spacing is set, so it is switched off for emoji.
         const [close, spaced] = isJoined && Number(spacing) ? ['\\fsp0', `\\fsp${spacing}`] : ['', ''];
-        const drawn = isJoined ? LETTER + run : run;
+        const around = RIGHT_TO_LEFT.test(run) ? RTL_MARK : '';
+        const drawn = isJoined ? LETTER + run : around + run + around;
         written += `{\\fn${fallback.family}${close}}${drawn}{\\fn${font}${spaced}}`;
       }
     }

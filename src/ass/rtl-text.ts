@@ -11,7 +11,8 @@ export function assEncodingFor(rightToLeft: boolean): -1 | 1 {
   return rightToLeft ? -1 : 1;
 }
 
-const RTL_MARK = '\u200f';
+/** An invisible letter that is written from right to left. The marks beside it follow it. */
+export const RTL_MARK = '\u200f';
 
 /**
  * Adds a direction mark to each paragraph. Without it a paragraph that begins with a Latin name would be written from

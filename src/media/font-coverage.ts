@@ -99,6 +99,9 @@ const canDraw = (family: string, text: string) =>
   fontCovers(family, text) &&
   (!/[\p{Script=Hiragana}\p{Script=Katakana}ー]/u.test(text) || fontCovers(family, '日'));
 
+/** A text that is written from right to left. libass puts only the words of one run in their order. */
+export const RIGHT_TO_LEFT = /[\p{Script=Arabic}\p{Script=Hebrew}]/u;
+
 /**
  * Returns the downloaded fonts with characters that no built-in font has. They also draw the characters around those,
  * since a Chinese sentence would otherwise change its weight from one character to the next.
@@ -127,13 +130,18 @@ export function fontRuns(
   const letters = graphemesOf(text);
   const fetched = fetchedFontsFor(letters);
   for (const letter of letters) {
+    const last = runs.at(-1);
+    const goesOn = last?.fallback && RIGHT_TO_LEFT.test(last.text) && !/\p{L}/u.test(letter);
+    if (goesOn && canDraw(last.fallback!.family, letter)) {
+      last.text += letter;
+      continue;
+    }
     let fallback: FallbackFont | null = null;
     if (!canDraw(family, letter)) {
       const choices = [...(hasEmoji(letter) ? [EMOJI_FONT] : []), ...fetched, ...FALLBACK_FONTS];
       fallback = choices.find((font) => canDraw(font.family, letter)) ?? null;
       if (!fallback) onMissingLetter?.(letter);
     }
-    const last = runs.at(-1);
     if (last?.fallback === fallback) last.text += letter;
     else runs.push({ text: letter, fallback });
   }
