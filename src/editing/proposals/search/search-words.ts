@@ -27,7 +27,7 @@ export const tokensOf = (text: string): string[] =>
     .normalize('NFC')
     .toLowerCase()
     .replaceAll('’', "'")
-    .match(/[\p{L}\p{N}]+(?:'\p{Script=Latin}+)*/gu) ?? [];
+    .match(/[\p{L}\p{M}\p{N}]+(?:'\p{Script=Latin}+)*/gu) ?? [];
 
 export const isEnglish = (token: string) => /^[a-z']+$/.test(token);
 export const hasHangul = (text: string) => /[가-힣]/.test(text);
@@ -51,7 +51,8 @@ function termOf(token: string): string | null {
     if (token.includes("'") || token.length <= 2) return null;
     return token.length > 3 && /[^s]s$/.test(token) ? token.slice(0, -1) : token;
   }
-  if (!hasHangul(token)) return token.length > 2 ? token : null;
+  // Most Chinese and Japanese words have two letters.
+  if (!hasHangul(token)) return token.length > 2 || /\p{Script=Han}{2}/u.test(token) ? token : null;
   const whole = withoutEnding(token, WHOLE_ENDINGS);
   const stem = whole !== token ? whole : withoutEnding(withoutParticle(token));
   return stem.length < 2 || saysNothing(stem) ? null : stem;
