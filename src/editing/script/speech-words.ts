@@ -3,11 +3,14 @@
 type ByLanguage<Value> = Readonly<Record<string, Value>>;
 const words = (text: string): ReadonlySet<string> => new Set(text.split(/\s+/).filter(Boolean));
 
-/** Sounds that people make while they think. They must match whole words in lower case, without punctuation. */
+/**
+ * Sounds that people make while they think. They must match whole words in lower case, without punctuation. Those that also
+ * answer a question aren't among them: "mm-hmm", うん.
+ */
 export const FILLERS: ByLanguage<RegExp> = {
   ko: /^(?:[음흠엄]+|으+음*|어+음*|에+)$/,
-  en: /^(?:u+m+|u+h+|e+r+m*|h+m+|m+h*m+)$/,
-  ja: /^(?:え+ー*と?|え[えっ]と|あのー+|う[ーう]*ん+)$/,
+  en: /^(?:u+m+|u+h+|e+r+m*|h+m+)$/,
+  ja: /^(?:え+ー*っ?と|えー+|あのー+|うー+ん*)$/,
   zh: /^(?:嗯+|呃+|额+|唔+)$/,
 };
 
