@@ -51,10 +51,14 @@ export function transcriptFromLines(lines: readonly TimedLine[]): Transcript {
   return transcript;
 }
 
-/** The transcript of a text that somebody wrote, with the language that it seems to have. */
+/**
+ * The transcript of a text that somebody wrote, with the language that it seems to have. It is empty for one that we don't
+ * recognise, since a text called Korean isn't offered in Korean.
+ */
 export function writtenTranscript(lines: readonly TimedLine[]): Transcript {
-  const language = guessLanguage(lines.map(({ text }) => text).join(' ')) ?? 'ko';
-  return { ...transcriptFromLines(lines), language };
+  const text = lines.map((line) => line.text).join(' ');
+  const isOther = /\p{L}/u.test(text) && !/\p{Script=Hangul}/u.test(text);
+  return { ...transcriptFromLines(lines), language: guessLanguage(text) ?? (isOther ? '' : 'ko') };
 }
 
 /** A line of a spread text lasts about as long as expected, also after some of its words were corrected. */

@@ -198,7 +198,7 @@ async function askServer(server: SayServer, text: string) {
   const facts = sayFacts();
   const request = {
     text,
-    language: editor.get().project.transcript?.language ?? 'ko',
+    language: editor.get().project.transcript?.language || 'ko',
     facts: sayRequestFacts(facts, facts.captionY),
   };
   const ask = () =>
