@@ -16,16 +16,39 @@ function utf16Of(bytes: Uint8Array): 'utf-16le' | 'utf-16be' | null {
   return odd >= even ? 'utf-16le' : 'utf-16be';
 }
 
-/** Decodes UTF-16 and UTF-8. What is neither is Korean Windows text, for which page and core have different decoders. */
+export type OlderEncoding = 'euc-kr' | 'shift_jis' | 'windows-1252';
+
+/** Tells Japanese and Western files from Korean ones, which are the usual. */
+function olderEncodingOf(bytes: Uint8Array): OlderEncoding {
+  try {
+    const text = new TextDecoder('shift_jis', { fatal: true }).decode(bytes);
+    if (/\p{Script=Hiragana}/u.test(text)) return 'shift_jis';
+  } catch {
+    // Not Japanese.
+  }
+  // An accented letter or a curly quote takes one byte and mostly stands alone. A Korean letter takes two.
+  let [odd, even, length] = [0, 0, 0];
+  for (const byte of bytes) {
+    if (byte >= 0x80) length += 1;
+    else if (length > 0) {
+      if (length % 2 === 1) odd += 1;
+      else even += 1;
+      length = 0;
+    }
+  }
+  return odd > even ? 'windows-1252' : 'euc-kr';
+}
+
+/** Decodes Unicode and older files. For the latter, page and core have different decoders. */
 export function decodeText<Bytes extends Uint8Array>(
   bytes: Bytes,
-  decodeKorean: (bytes: Bytes) => string,
+  decodeOlder: (bytes: Bytes, encoding: OlderEncoding) => string,
 ): string {
   const utf16 = utf16Of(bytes);
   if (utf16) return new TextDecoder(utf16).decode(bytes);
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
   } catch {
-    return decodeKorean(bytes);
+    return decodeOlder(bytes, olderEncodingOf(bytes));
   }
 }

@@ -13,9 +13,11 @@ import { type AttachedSubtitles, readAttachedSubtitles } from './prepare.ts';
 const SURE_PERCENT = 70;
 const MOST_BYTES = 20 * 1024 * 1024;
 
-/** Reads a subtitle file. Older Korean files often don't use Unicode. */
+/** Reads a subtitle file. Older files often don't use Unicode. */
 const textOf = async (file: File) =>
-  decodeText(new Uint8Array(await file.arrayBuffer()), (bytes) => new TextDecoder('euc-kr').decode(bytes));
+  decodeText(new Uint8Array(await file.arrayBuffer()), (bytes, encoding) =>
+    new TextDecoder(encoding).decode(bytes),
+  );
 
 interface SubtitleInputProps {
   ref: Ref<{ open: () => void }>;
