@@ -135,7 +135,7 @@ const SHORT_MODIFIER = /[\u11ab\u11af]$/;
 const NUMBERED_PART = /^\d+(장|절|편|쪽|조|항)/;
 /** A unit that is written apart from its number: "30 cm", "25 명", "12만 송이". */
 const isUnitOf = (number: string, unit: string) =>
-  /^\P{L}*\d[십백천만억조]*$/u.test(number) && /^([a-z%]|[가-힣])/i.test(unit);
+  /^\P{L}*\d[십백천만억조]*$/u.test(number) && /^([a-z%\p{Sc}]|[가-힣])/iu.test(unit);
 /** A person's full name, by the most frequent family names, and the words that follow one. */
 const FULL_NAME =
   /^[김이박최정강조윤장임한오서신권황안송전홍유고문양손배백허남심노하곽성차주우구민나진지엄채원천방공현][가-힣]{2}$/;

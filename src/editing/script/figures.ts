@@ -22,10 +22,10 @@ interface Figure {
 
 /**
  * A date, a time and a telephone number are one figure. All others end with their sign or the first letter of their unit, or
- * with more where two units begin alike; a year needs none.
+ * with more where two units begin alike; a year and $1,200 need none.
  */
 const FIGURE =
-  /\d+월(?: ?\d+일)?|\d+시(?!간)(?: ?\d+분| ?반)?|\d+-[\d-]*\d|\d{4}(?![\d,.])|\d(?:[\d.,:/~]*\d)?(?: ?(?:시간|개월|[%℃]|(?![이은는을를에])\p{L}))?|(?<!\p{L})(?:열 ?)?(?:[한두세네석넉]|다섯|여섯|일곱|여덟|아홉|열|스무) (?:시간|개월|\p{L})(?: 반(?![값찬복]))?|[월화수목금토일]요일|(?<!\p{L})오[전후]/gu;
+  /\d+월(?: ?\d+일)?|\d+시(?!간)(?: ?\d+분| ?반)?|\d+-[\d-]*\d|\d{4}(?![\d,.])|[$€£¥]\d(?:[\d.,]*\d)?(?![\d.,]*\d| ?(?:[십백천만억조]|[mb]illion))|\d(?:[\d.,:/~]*\d)?(?: ?(?:시간|개월|[%℃]|(?![이은는을를에])\p{L}))?|(?<!\p{L})(?:열 ?)?(?:[한두세네석넉]|다섯|여섯|일곱|여덟|아홉|열|스무) (?:시간|개월|\p{L})(?: 반(?![값찬복]))?|[월화수목금토일]요일|(?<!\p{L})오[전후]/gu;
 
 export function figuresIn(text: string): Figure[] {
   const prices = pricesIn(text).map(({ value, start, end }) => ({
