@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { addTextLayer, insertBrandName } from './insert-layers.ts';
+import { addTextLayer, insertBrandName, textInFrame } from './insert-layers.ts';
 
-test('a long text is added in rows that fit the frame, and a name in one', () => {
+test('a long text is written in rows that fit the frame, and a name in one', () => {
   editor.open(sampleProject);
   addTextLayer('여호와는 나의 목자시니 내게 부족함이 없으리로다 그가 나를 푸른 풀밭에 누이시며');
   insertBrandName('바다가 보이는 언덕 위의 작은 교회');
@@ -12,5 +12,9 @@ test('a long text is added in rows that fit the frame, and a name in one', () =>
     '여호와는 나의 목자시니\n내게 부족함이\n없으리로다 그가 나를\n푸른 풀밭에 누이시며',
     '바다가 보이는 언덕 위의 작은 교회',
   ]);
+  const text = layers!.find((layer) => layer.kind === 'text')!;
+  expect(textInFrame(text, '오늘만 50% 할인\n네이버에서 검색하고 쿠폰을 받으세요')).toBe(
+    '오늘만 50% 할인\n네이버에서 검색하고\n쿠폰을 받으세요',
+  );
   editor.close();
 });

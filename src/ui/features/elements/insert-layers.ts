@@ -1,4 +1,4 @@
-import { layoutPhraseLines } from '#captions/caption-lines.ts';
+import { getCaptionLineMeasure, layoutPhraseLines } from '#captions/caption-lines.ts';
 import { fittedRankY } from '#editing/layers/rank-items.ts';
 import {
   newTextDefaults,
@@ -13,7 +13,7 @@ import { type JoinedSeconds, playedFromJoined } from '#shared/clocks.ts';
 import { FINAL_FRAME_RATE } from '#shared/limits.ts';
 import { joinedLength } from '#shared/project/cuts/cut-times.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
-import { type LayerMeasures, rulesOf } from '#shared/project/layers/layer-kinds.ts';
+import { DEFAULT_TEXT_SIZE, type LayerMeasures, rulesOf } from '#shared/project/layers/layer-kinds.ts';
 import {
   type Clip,
   clipSpeed,
@@ -147,6 +147,16 @@ export function insertLayer(
 const atHome = <New extends Layer>(layer: New, clip: Clip): New =>
   intoView({ ...layer, ...layerHomeBox(layer, aspectOf(clip)) }, aspectOf(clip), stageView());
 
+/** Returns a text for this layer. A line that is wider than the frame is broken between its words. */
+export function textInFrame({ size = DEFAULT_TEXT_SIZE, brandRow }: TextLayer, text: string): string {
+  const room = (TEXT_ROOM * geometryFor(aspectOf(editor.get().clip!)).playRes.x) / size;
+  const fits = (line: string) => Boolean(brandRow) || getCaptionLineMeasure(line) <= room;
+  return text
+    .split('\n')
+    .flatMap((line) => (fits(line) ? line : layoutPhraseLines(line, room, Infinity)!))
+    .join('\n');
+}
+
 /** Adds a text layer. Without typed text, it shows a sample that the user can replace. */
 export function addTextLayer(typed: string, style?: TextLook & Partial<TextLayer>): void {
   const text = typed.trim() || TEXT_TEXTS.sample;
@@ -161,9 +171,7 @@ export function addTextLayer(typed: string, style?: TextLook & Partial<TextLayer
       color: 'white',
     };
     const styled = withTextLook({ ...plain, ...newTextDefaults(clip.design) }, style);
-    const room = (TEXT_ROOM * geometryFor(aspectOf(clip)).playRes.x) / styled.size!;
-    if (!styled.brandRow) styled.text = layoutPhraseLines(text, room, Infinity)!.join('\n');
-    return intoView(styled, aspectOf(clip), stageView());
+    return intoView({ ...styled, text: textInFrame(styled, text) }, aspectOf(clip), stageView());
   });
 }
 

@@ -19,7 +19,7 @@ import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { TextField } from '#ui/kit/controls/fields.tsx';
 import { PanelSection } from '#ui/kit/controls/panel.tsx';
 import styles from '../elements.module.css';
-import { layerCommand, updateLayer } from '../insert-layers.ts';
+import { layerCommand, textInFrame, updateLayer } from '../insert-layers.ts';
 import { ELEMENT_TEXTS, ENTRANCE_NAMES, SPOT_NAMES, TEXT_TEXTS } from '../ko-elements.ts';
 import { ColorRow, LayerSlider, LinesField, OpacitySlider, SelectRow } from '../settings/layer-fields.tsx';
 import { stageDocument } from '../stage-facts.ts';
@@ -82,8 +82,10 @@ function Words({ layer }: Props) {
       ref={field}
       label={TEXT_TEXTS.words}
       value={layer.text}
-      stored={(typed) => (typed.trim() ? typed : '')}
-      onChange={(text) => steps.send(layerCommand(layer, { text }), `layer:${layer.id}:text`)}
+      stored={(typed) => (typed.trim() ? textInFrame(layer, typed) : '')}
+      onChange={(typed) =>
+        steps.send(layerCommand(layer, { text: textInFrame(layer, typed) }), `layer:${layer.id}:text`)
+      }
     />
   );
 }
