@@ -3,6 +3,7 @@
  */
 
 import { clamp } from '#shared/numbers.ts';
+import { readingSeconds } from '#shared/project/captions/hand-captions.ts';
 import { NEW_LAYER_SECONDS } from '#shared/project/editor-limits.ts';
 import type { MotionLayer } from '#shared/project/project-types.ts';
 import { idList } from './catalogue.ts';
@@ -136,7 +137,10 @@ const SAME_SECONDS = 0.01;
 export function usualSeconds(texts: Texts): number {
   let seconds = NEW_LAYER_SECONDS;
   for (let step = 0; step < MAX_STEPS; step += 1) {
-    const needed = motionDefaultSeconds(texts.template, entranceOf(texts, seconds));
+    const needed = Math.max(
+      motionDefaultSeconds(texts.template, entranceOf(texts, seconds)),
+      readingSeconds(texts.lines.join('')),
+    );
     if (Math.abs(needed - seconds) < SAME_SECONDS) break;
     seconds = needed;
   }
