@@ -68,3 +68,7 @@ export function decimalText(value: number): string {
   if (!text.includes('e')) return text;
   return value.toFixed(20).replace(/0+$/, '').replace(/\.$/, '').replace(/^-0$/, '0');
 }
+
+/** A number as people read it, with commas between thousands. */
+export const groupedText = (value: number): string =>
+  value.toLocaleString('ko', { maximumFractionDigits: 10 });

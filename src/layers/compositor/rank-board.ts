@@ -6,7 +6,7 @@ import { assColorHex, colorLuminance, getAssColor, getAssOverrideColor } from '#
 import { styleLine } from '#ass/ass-lines.ts';
 import { dialogueLine, escapeAssText } from '#ass/ass-text.ts';
 import { bigTextWidth } from '#motion/kit/font-widths.ts';
-import { clamp, decimalText } from '#shared/numbers.ts';
+import { clamp, groupedText } from '#shared/numbers.ts';
 import { RANK_GAP, RANK_ROW, RANK_WIDTH } from '#shared/project/layers/layer-kinds.ts';
 import { MAX_RANK_LABEL, type RankLayer } from '#shared/project/project-types.ts';
 import type { PlayRes } from '#shared/render/caption-types.ts';
@@ -75,7 +75,7 @@ export function rankBoardEvents(
   const isLight = colorLuminance(assColorHex(getAssColor(color))!) > 0.5;
   const ink = getAssOverrideColor(isLight ? 'ink' : 'white');
   const rows = items.map(({ label, value }) => {
-    const [name, number] = [shortLabel(label), value === undefined ? '' : decimalText(value)];
+    const [name, number] = [shortLabel(label), value === undefined ? '' : groupedText(value)];
     const beside = row * (LABEL_AT + END_MARGIN) + (number ? widthOf(number, size) + 0.4 * row : 0);
     const nameSize = Math.min(size, Math.floor((size * (full - beside)) / widthOf(name, size)));
     return { name, number, nameSize, need: (beside + widthOf(name, nameSize)) / full };

@@ -27,6 +27,7 @@ import {
   sumOf,
   textsOf,
   untitledSeriesOf,
+  valueText,
 } from './series.ts';
 import { numberFit } from './sizes.ts';
 
@@ -107,7 +108,7 @@ function stackOf(line: string, index: number) {
   const { name, values, unit } = namedValues(line);
   const parts = values.filter((part) => part >= 0).slice(0, 4);
   const value = sumOf(parts);
-  return { label: name || String(index + 1), parts, value, text: plainNumber(value) + unit };
+  return { label: name || String(index + 1), parts, value, text: valueText(value, unit) };
 }
 
 export function stackedBars(k: MotionKit): void {

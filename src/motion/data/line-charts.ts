@@ -38,6 +38,7 @@ import {
   quantitiesOf,
   seriesOf,
   sumOf,
+  valueText,
 } from './series.ts';
 import { fitAll, numberFit, widest } from './sizes.ts';
 
@@ -105,7 +106,7 @@ export function dualLine(k: MotionKit): void {
   const size = panelWidth(k);
   const names = both.map(({ name }) => name);
   const [legendH, plotH] = [names.some(Boolean) ? 70 * U : 0, 440 * U];
-  const lasts = both.map(({ values, unit }) => plainNumber(values.at(-1) ?? 0) + unit);
+  const lasts = both.map(({ values, unit }) => valueText(values.at(-1) ?? 0, unit));
   const vp = numberFit(k, lasts, DATA.minNumber, 0.5 * size.inner);
   const endW = widest(lasts, vp) + 30 * U;
   const p = panel(k, size, legendH + plotH + 2.2 * size.pad);

@@ -1,7 +1,7 @@
 /** Reads titles, values and percentages from the lines of a layer. */
 
 import { isNameNumber, type Quantity, quantityAtEnd, valueIn } from '#shared/amounts.ts';
-import { clamp, decimalText } from '#shared/numbers.ts';
+import { clamp, decimalText, groupedText } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
 import { trailingText } from '../kit/texts.ts';
 
@@ -80,6 +80,7 @@ export function tenth(percent: number): string {
 }
 
 const GROUPED = /^-?\d{1,3}(,\d{3})+(?!\d)/;
+const GROUPED_WITH_UNIT = /^-?\d{1,3}(,\d{3})+(?![\d,.]|$)/;
 
 /** Returns null unless the whole piece is a number, with or without a unit. */
 function quantityOf(piece: string): Pick<Quantity, 'value' | 'unit'> | null {
@@ -91,14 +92,15 @@ function quantityOf(piece: string): Pick<Quantity, 'value' | 'unit'> | null {
 
 /**
  * Splits a line with several numbers at commas and spaces. When it has spaces, a comma may be part of a number such as
- * 1,200.
+ * 1,200. With a unit, as in 3,000원, it always is.
  */
 function piecesOf(line: string): string[] {
   const pieces = line.split(/\s+/);
   const units = pieces.flatMap((piece) => quantityOf(piece.replaceAll(',', ''))?.unit ?? []);
   const isSpaced = units.filter((unit) => unit === units.at(-1)).length > 1;
+  const one = isSpaced ? GROUPED : GROUPED_WITH_UNIT;
   return pieces
-    .flatMap((piece) => (isSpaced && GROUPED.test(piece) ? piece.replaceAll(',', '') : piece.split(',')))
+    .flatMap((piece) => (one.test(piece) ? piece.replaceAll(',', '') : piece.split(',')))
     .filter(Boolean);
 }
 
@@ -126,6 +128,10 @@ export function plainNumber(value: number): string {
   const [size, unit] = LARGE_UNITS.find(([least]) => Math.abs(value) >= least) ?? [1, ''];
   return decimalText(Number(Number((value / size).toPrecision(15)).toFixed(unit ? 2 : 10))) + unit;
 }
+
+/** Writes a value with its unit, and with commas between thousands. */
+export const valueText = (value: number, unit: string): string =>
+  (Math.abs(value) < 1e8 ? groupedText(value) : plainNumber(value)) + unit;
 
 /** Returns the highest score of the scale on which this one was probably given: 5 stars, 10 or 100 points. */
 export const topScore = (score: number) => [5, 10, 100].find((top) => score <= top) ?? score;
