@@ -22,7 +22,7 @@ import { timeOfShare } from './curves.ts';
 import { SAMPLES } from './ko-rows.ts';
 import { count, dot, fading, panel, panelWidth, put, say, sayRows, TITLE, track } from './panel.ts';
 import { grow, hiddenUntil, popIn } from './pieces.ts';
-import { labelsOf, linesOr, percentText, textsOf, topScore } from './series.ts';
+import { labelsOf, linesOr, numberName, percentText, textsOf, topScore } from './series.ts';
 import { numberFit, numberWidth, optionalFit, TRACKED } from './sizes.ts';
 
 export function waffle(k: MotionKit): void {
@@ -99,11 +99,11 @@ export function kpiRow(k: MotionKit): void {
   const { U } = k;
   const items = linesOr(k, SAMPLES.kpiRow)
     .slice(0, 4)
-    .map((line, index) => {
+    .map((line, index, { length }) => {
       const text = trailingText(line) || line.slice(line.lastIndexOf(' ') + 1);
       const label = k.labelOf(line);
       return {
-        label: (label === line ? line.slice(0, -text.length).trim() : label) || String(index + 1),
+        label: (label === line ? line.slice(0, -text.length).trim() : label) || numberName(index, length),
         text,
       };
     });

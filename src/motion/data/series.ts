@@ -48,12 +48,15 @@ export function untitledSeriesOf(k: MotionKit, samples: readonly string[], limit
   return { title: hasTitle ? lines[0]! : '', items: itemsOf(k, rows.slice(0, limit)) };
 }
 
+/** Names an item without a name by its number, unless it is the only one. */
+export const numberName = (index: number, count: number) => (count > 1 ? String(index + 1) : '');
+
 function itemsOf(k: MotionKit, rows: readonly string[]): Item[] {
   const read = (rows.length > 0 ? rows : ['']).map((row) => ({ row, quantity: quantityAtEnd(row) }));
   const { unit = '' } = read.find(({ quantity }) => quantity)?.quantity ?? {};
   return read.map(({ row, quantity }, index) => {
     const level = clamp(quantity ? valueIn(quantity, unit) : 0, -MAX_VALUE, MAX_VALUE);
-    const label = k.labelOf(row) || String(index + 1);
+    const label = k.labelOf(row) || numberName(index, read.length);
     return { label, level, value: Math.max(0, level), text: trailingText(row) || '0' };
   });
 }
