@@ -104,7 +104,7 @@ test('only the last step of a count fades, and a short layer has all of them', (
       line.endsWith('%'),
     );
   expect(steps(5).map((line) => line.includes('\\fad(0,0)'))).toEqual([...Array(11).fill(true), false]);
-  expect(steps(5).at(-1)).toMatch(/,0:00:02.84,0:00:05.00,.*\}100%$/);
+  expect(steps(5).at(-1)).toMatch(/,0:00:02.84,0:00:05.00,.*\}120%$/);
   expect(steps(2.3)).toHaveLength(12);
 });
 

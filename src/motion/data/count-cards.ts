@@ -22,12 +22,12 @@ import { timeOfShare } from './curves.ts';
 import { SAMPLES } from './ko-rows.ts';
 import { count, dot, fading, panel, panelWidth, put, say, sayRows, TITLE, track } from './panel.ts';
 import { grow, hiddenUntil, popIn } from './pieces.ts';
-import { labelsOf, linesOr, numberName, percentText, textsOf, topScore } from './series.ts';
+import { labelsOf, linesOr, numberName, textsOf, topScore } from './series.ts';
 import { numberFit, numberWidth, optionalFit, TRACKED } from './sizes.ts';
 
 export function waffle(k: MotionKit): void {
   const { U } = k;
-  const percent = percentOf(k.line(0, '37'));
+  const { percent, told } = percentOf(k.line(0, '37'));
   const full = Math.round(percent);
   const size = panelWidth(k);
   const [side, gap] = [Math.min(430 * U, 0.52 * size.inner), 7 * U];
@@ -49,11 +49,11 @@ export function waffle(k: MotionKit): void {
     put(k, p, 0, 0, lit, fading(k, color, '00', 420 + 80 * row, 120));
   }
 
-  const [x, text] = [p.x0 + side + 50 * U, percentText(percent)];
-  const np = numberFit(k, [text], 140, p.x1 - x);
+  const x = p.x0 + side + 50 * U;
+  const np = numberFit(k, [told], 140, p.x1 - x);
   const { px, rows } = infoWrap(k, k.line(1), 48, p.x1 - x, 3);
   const top = p.cy - (1.05 * np + (rows.length > 0 ? 14 * U + rows.length * 1.3 * px : 0)) / 2;
-  count(k, p, x, top + 0.52 * np, text, np, { an: 4, color: p.accent, delay: 420, dur: 800 });
+  count(k, p, x, top + 0.52 * np, told, np, { an: 4, color: p.accent, delay: 420, dur: 800 });
   for (const [i, row] of rows.entries()) {
     say(k, p, x, top + 1.05 * np + 14 * U + i * 1.3 * px, row, px, { delay: 600 + 80 * i });
   }

@@ -32,7 +32,6 @@ import {
   indexOfLargest,
   labelsOf,
   percentText,
-  plainNumber,
   seriesOf,
   sumOf,
   tenth,
@@ -102,15 +101,14 @@ const FILLING = { delay: 420, dur: 1000 };
 
 export function donut(k: MotionKit): void {
   const { U } = k;
-  const percent = percentOf(k.line(0, '73'));
+  const { percent, told } = percentOf(k.line(0, '73'));
   const size = panelWidth(k, false);
   const D = Math.min(320 * U, 0.44 * size.inner);
   const p = panel(k, size, D + 2 * size.pad);
   const ring = { cx: p.x0 + D / 2, cy: p.cy, R: D / 2, t: 40 * U };
   put(k, p, 0, 0, ringPath(k, ring), fading(k, p.look.grid, 'E0'));
   sweepArc(k, p, ring, 0, 3.6 * percent, { ...FILLING, color: p.accent });
-  const text = percentText(percent);
-  count(k, p, ring.cx, ring.cy, text, numberFit(k, [text], 84, D - 2 * ring.t - 30 * U), FILLING);
+  count(k, p, ring.cx, ring.cy, told, numberFit(k, [told], 84, D - 2 * ring.t - 30 * U), FILLING);
 
   const x = p.x0 + D + 50 * U;
   const { px, rows } = infoWrap(k, k.line(1), 58, p.x1 - x, 2, TRACKED);
@@ -127,7 +125,7 @@ export function donut(k: MotionKit): void {
 
 export function halfDonut(k: MotionKit): void {
   const { U } = k;
-  const [percent, caption] = [percentOf(k.line(0, '64')), k.line(1)];
+  const [{ percent, told }, caption] = [percentOf(k.line(0, '64')), k.line(1)];
   const size = panelWidth(k);
   const R = Math.min(300 * U, size.inner / 2 - 30 * U);
   const t = 0.2 * R;
@@ -143,9 +141,8 @@ export function halfDonut(k: MotionKit): void {
   const rail = `${ringPath(k, ring, -90, 90)} ${capAt(k, ring, -90)} ${capAt(k, ring, 90)}`;
   put(k, p, 0, 0, rail, fading(k, p.look.grid, 'E0'));
   sweepArc(k, p, ring, -90, -90 + 1.8 * percent, { ...FILLING, color: p.accent });
-  const text = percentText(percent);
-  const np = numberFit(k, [text], 132, 1.5 * (R - t));
-  count(k, p, cx, cy - 0.04 * np, text, np, { ...FILLING, an: 2 });
+  const np = numberFit(k, [told], 132, 1.5 * (R - t));
+  count(k, p, cx, cy - 0.04 * np, told, np, { ...FILLING, an: 2 });
   const mark = { an: 8, font: 'title', color: p.look.sub, delay: 300 } as const;
   say(k, p, cx - R + t / 2, cy + marksAt, '0', 40 * U, mark);
   say(k, p, cx + R - t / 2, cy + marksAt, '100', 40 * U, mark);
@@ -181,7 +178,7 @@ function needle(k: MotionKit, cx: number, cy: number, length: number, angle: num
 
 export function gauge(k: MotionKit): void {
   const { U } = k;
-  const [value, caption] = [percentOf(k.line(0, '75')), k.line(1)];
+  const [{ percent: value, told }, caption] = [percentOf(k.line(0, '75')), k.line(1)];
   const size = panelWidth(k);
   const [R, t, np] = [Math.min(270 * U, size.inner / 2 - 40 * U), 34 * U, 96 * U];
   const lp = optionalFit(k, caption, DATA.label, size.inner);
@@ -206,7 +203,7 @@ export function gauge(k: MotionKit): void {
   dot(k, p, [cx, cy], 46 * U, ink, 300);
   dot(k, p, [cx, cy], 20 * U, p.accent, 340);
   const color = light ? ink : toneOf(k, value / 100);
-  count(k, p, cx, cy + 0.5 * R, plainNumber(value), np, { an: 8, color, delay: 380, dur: 1040 });
+  count(k, p, cx, cy + 0.5 * R, told.replace(/%$/, ''), np, { an: 8, color, delay: 380, dur: 1040 });
   if (caption) say(k, p, cx, cy + 0.5 * R + 1.1 * np, caption, lp, { ...TITLE, an: 8, delay: 500 });
 }
 
@@ -215,6 +212,8 @@ export function rings(k: MotionKit): void {
   const { title, items } = untitledSeriesOf(k, SAMPLES.rings, 3);
   // Only a number without a unit counts as a percentage: 수면 7시간 is not 7 %.
   const texts = items.map(({ text, value }) => (/^[\d,.]+$/.test(text) ? percentText(value) : text));
+  // Amounts above 100 are compared with the largest one.
+  const full = texts.every((text) => text.endsWith('%')) ? 100 : Math.max(100, ...valuesOf(items));
   const size = panelWidth(k);
   const D = Math.min(400 * U, 0.5 * size.inner);
   const legendW = size.inner - D - 50 * U;
@@ -229,7 +228,7 @@ export function rings(k: MotionKit): void {
     const ring = { cx: p.x0 + D / 2, cy: p.y0 + D / 2, R: D / 2 - 48 * U * i, t: 38 * U };
     const filling = { color: p.look.series[i]!, delay: 420 + 170 * i, dur: 1000 };
     put(k, p, 0, 0, ringPath(k, ring), fading(k, filling.color, 'D0'));
-    sweepArc(k, p, ring, 0, 3.6 * Math.min(100, value), filling);
+    sweepArc(k, p, ring, 0, Math.min(360, (360 * value) / full), filling);
     const y = p.y0 + (D * (i + 0.5)) / items.length;
     const naming = { an: 4, color: p.look.sub, delay: 500 + 120 * i };
     sayRows(k, p, p.x1 - legendW, y, labels.rows[i]!, labels.px, naming);

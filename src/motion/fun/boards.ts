@@ -25,10 +25,12 @@ import {
   roomOf,
   SPRING,
   scaleKeys,
+  splitNumber,
   stroke,
   switchAt,
   tracking,
   WHITE,
+  writeNumber,
 } from '../style/index.ts';
 import { boldLetters, onInk, sizeFor } from './pieces.ts';
 
@@ -183,23 +185,27 @@ const COUNT_STEPS = 12;
 
 export function progress(k: MotionKit): void {
   const { W, U, X, Y } = k;
-  const percent = percentOf(k.line(0, '80'));
+  const { percent, told } = percentOf(k.line(0, '80'));
   const w = Math.max(200 * U, Math.min(W - X - 40 * U, 0.84 * W, 920 * U));
-  const num = Math.min(110 * U, sizeFor('100%', 0.36 * w));
+  const widest = told.length > 4 ? told : '100%';
+  const num = Math.min(110 * U, sizeFor(widest, 0.36 * w));
   const color = barColor(k);
 
   const label = k.line(1);
   if (label) {
-    const px = clamp(sizeFor(label, w - bigTextWidth('100%', num) - 30 * U), 14 * U, 58 * U);
+    const px = clamp(sizeFor(label, w - bigTextWidth(widest, num) - 30 * U), 14 * U, 58 * U);
     const tags = boldLetters(k, px, 0.09, 0.06) + tracking(px) + appear(k, 0, 160, { shadow: '60' });
     emit(k, X, Y + 0.9 * num, label, px, { an: 1, tags });
   }
 
   const digits = boldLetters(k, num, 0.07, 0.05);
   const length = 700 / COUNT_STEPS;
+  const number = splitNumber(told);
+  const counted = (share: number) =>
+    number ? number.head + writeNumber(number, number.value * share) + number.tail : told;
   for (let step = 1; step <= COUNT_STEPS; step += 1) {
     const isLast = step === COUNT_STEPS;
-    emit(k, X + w, Y + 0.95 * num, `${isLast ? percent : Math.round((percent * step) / COUNT_STEPS)}%`, num, {
+    emit(k, X + w, Y + 0.95 * num, isLast ? told : counted(step / COUNT_STEPS), num, {
       an: 3,
       color,
       tags: isLast

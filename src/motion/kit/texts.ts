@@ -3,7 +3,7 @@
 import { breakableParts, isTorn } from '#captions/korean-breaks.ts';
 import { amountAt, quantityAtEnd, readEach } from '#shared/amounts.ts';
 import { graphemesOf } from '#shared/letters.ts';
-import { clamp, roundTo } from '#shared/numbers.ts';
+import { clamp, decimalText, roundTo } from '#shared/numbers.ts';
 
 /** Returns the width that letter spacing adds to a text. `track` is a share of the font size. */
 export const trackingWidth = (text: string, px: number, track: number) =>
@@ -84,9 +84,21 @@ export function wholeAndPart(text: string): [whole: number, part: number] | null
   return null;
 }
 
-export function percentOf(text: string): number {
-  const [whole, part] = wholeAndPart(text) ?? [100, trailingNumber(text) ?? 0];
-  return clamp(whole === 100 ? part : roundTo((100 * part) / whole, 1), 0, 100);
+/** Larger numbers are typing errors. */
+const MAX_PERCENT = 1e15;
+
+/**
+ * Returns how much of a chart is full, from 0 to 100, and what is written on it: the whole percentage, as in 120%, and an
+ * amount in another unit as it is typed, as in 120km/h.
+ */
+export function percentOf(text: string): { percent: number; told: string } {
+  const told = wholeAndPart(text);
+  const [whole, part] = told ?? [100, trailingNumber(text) ?? 0];
+  const percent = Math.min(MAX_PERCENT, whole === 100 ? part : roundTo((100 * part) / whole, 1));
+  return {
+    percent: clamp(percent, 0, 100),
+    told: told || !quantityAtEnd(text)?.unit ? `${decimalText(percent)}%` : trailingText(text),
+  };
 }
 
 /** Returns the number at the end of a line as it is written, with its sign and its unit joined to it. */
