@@ -112,12 +112,14 @@ export function donut(k: MotionKit): void {
 
   const x = p.x0 + D + 50 * U;
   const { px, rows } = infoWrap(k, k.line(1), 58, p.x1 - x, 2, TRACKED);
-  const hint = tenth(percent);
-  const hp = infoFit(k, hint, DATA.label, p.x1 - x);
+  // A share of something else isn't one of people: 「국내산 100%」.
+  const hint = !k.line(1) || /명/.test(k.line(0) + k.line(1)) ? tenth(percent) : '';
+  const hp = hint ? infoFit(k, hint, DATA.label, p.x1 - x) : 0;
   const captionH = rows.length > 0 ? rows.length * 1.22 * px + 18 * U : 0;
   const top = p.cy - (captionH + 1.3 * hp) / 2;
   for (const [j, row] of rows.entries())
     say(k, p, x, top + j * 1.22 * px, row, px, { ...TITLE, delay: 300 + 80 * j });
+  if (!hint) return;
   const y = top + captionH + 0.62 * hp;
   put(k, p, x, y, k.disc(18 * U), { an: 4, color: p.accent, tags: popIn(k, 900) });
   say(k, p, x + 30 * U, y, hint, hp, { an: 4, color: p.look.sub, delay: 900 });
