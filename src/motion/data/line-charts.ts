@@ -69,7 +69,7 @@ function drawLineChart(k: MotionKit, { centred, samples, area, mark }: LineChart
   // The axis starts near the smallest value, so that small changes are visible.
   const values = items.map(({ level }) => level);
   const [low, high] = [Math.min(...values), Math.max(...values)];
-  const floor = Math.max(Math.min(0, 1.25 * low), low - 0.25 * (high - low));
+  const floor = Math.max(Math.min(0, 1.25 * low), low - 0.25 * (high - low || Math.abs(high)));
   const points = values.map(
     (value, i): Pair => [
       p.x0 + slot * (i + 0.5),

@@ -71,7 +71,7 @@ export const indexOfLargest = (values: readonly number[]) => values.indexOf(Math
 /** Returns the value of a full bar, and the index of the first item with it, or -1 when there is none. */
 export function peakOf(items: readonly { value: number }[]): { top: number; hot: number } {
   const values = valuesOf(items);
-  const top = Math.max(1, ...values);
+  const top = Math.max(...values) || 1;
   return { top, hot: values.indexOf(top) };
 }
 
