@@ -113,9 +113,9 @@ const JOINED_UNIT = /^(?:[^\s\d.,:;!?~∼〜–()+/-]|\/(?=\p{L}))+/u;
 /** After a space, only a counter or a measure is a unit: 80 명, 1.5 kg, 13.2 %. Other words belong to the line. */
 const SPACED_UNIT =
   /^ (?:[가-힣%]|시간|개월|인분|마리|달러|그램|킬로|미터|퍼센트|[kcm]?m|[km]?g|m?l|[kmgt]b|kcal|km\/h|k?wh?|원대)(?![\p{L}\d])/iu;
-/** What may follow an amount: 30분 이내, 100만+, 300(만원). */
+/** What may follow an amount: 30분 이내, 100만+, 80,000원~, 9,900원 (평일). */
 const BOUND =
-  /^(?:\+|\([^()\d]*\)| ?(?:이상|이하|이내|미만|초과|정도|가량|내외|안팎|넘게|부터|까지|쯤)(?!\p{L}))/u;
+  /^ ?(?:[+~∼〜]|\([^()\d]*\)|(?:이상|이하|이내|미만|초과|정도|가량|내외|안팎|넘게|부터|까지|쯤)(?!\p{L}))/u;
 
 function quantityAt(text: string, start: number): Quantity {
   const amount = amountAt(text, start);
@@ -145,7 +145,7 @@ function joined(first: Quantity, between: string, last: Quantity): Quantity | nu
 const isDayOfMonth = (before: string, after: string) => /^일/.test(after) && /월 ?$/.test(before);
 
 /**
- * Returns the quantity at the end of a line, from its sign to its last word. Null when the line ends with something else. A
+ * Returns the quantity at the end of a line, from its sign to its last word. Null when other words or numbers follow it. A
  * range has the value of its upper end.
  */
 export function quantityAtEnd(line: string): Quantity | null {
@@ -153,7 +153,7 @@ export function quantityAtEnd(line: string): Quantity | null {
   let last = all.pop();
   if (!last) return null;
   const end = last.end + (BOUND.exec(line.slice(last.end))?.[0].length ?? 0);
-  if (/[^\s.!]/.test(line.slice(end))) return null;
+  if (/[\p{L}\p{N}]/u.test(line.slice(end))) return null;
 
   for (const before of all.reverse()) {
     if (isDayOfMonth(line.slice(0, before.start), before.unit)) break;
