@@ -100,7 +100,10 @@ const isWide = (code: number) =>
   (code >= 0x2190 && code <= 0x2bff) ||
   '…—※'.includes(String.fromCodePoint(code));
 
-/** All emoji come from the same font, whatever the font of the text. */
+/** Signs that hold several letters, such as ㈜, ㎡ and ℃, are much wider than a syllable. */
+const isSquared = (code: number) => (code >= 0x3200 && code <= 0x33ff) || code === 0x2103;
+
+/** All emoji come from the same font, whatever the font of the text. Squared signs are as wide. */
 const EMOJI_EM = 1.08;
 /** Width of characters that are neither listed nor wide. */
 const OTHER_EM = 0.5;
@@ -112,7 +115,7 @@ export function textWidth(font: string, text: string, px: number): number {
   for (const sign of graphemesOf(text)) {
     const own = signs.get(sign);
     if (own !== undefined) em += own;
-    else if (hasEmoji(sign)) em += EMOJI_EM;
+    else if (hasEmoji(sign) || isSquared(sign.codePointAt(0)!)) em += EMOJI_EM;
     else if (isWide(sign.codePointAt(0)!)) em += wide;
     // An accent doesn't make its letter wider.
     else em += signs.get(sign.normalize('NFD')[0]!) ?? OTHER_EM;

@@ -49,6 +49,10 @@ function filledRows(text: string, maxWidth: number, widthOf: (text: string) => n
   return row ? [...rows, row] : rows;
 }
 
+/** Whether a word is divided between two rows, because it is wider than one. */
+export const tearsWord = (text: string, rows: readonly string[]): boolean =>
+  rows.join(' ') !== text.split(' ').filter(Boolean).join(' ');
+
 /** Whether an amount is divided between two rows, so that it would read as two: 12만 / 4천 원. */
 export const tearsAmount = (rows: readonly string[]): boolean =>
   rows

@@ -3,7 +3,7 @@
 import { graphemesOf } from '#shared/letters.ts';
 import { roundTo } from '#shared/numbers.ts';
 import { textWidth } from '../kit/font-widths.ts';
-import { cutToWidth, wrapRows } from '../kit/texts.ts';
+import { cutToWidth, tearsWord, wrapRows } from '../kit/texts.ts';
 import type { SetFont } from './looks.ts';
 
 export interface Lettering {
@@ -74,7 +74,7 @@ export function wrapTitle(text: string, base: number, room: number, [font, , tra
     if (!tooWide(px)) return { px, rows: [text] };
   }
   const wrapAt = (size: number) => wrapRows(text, room, (row) => widthAt(row, size));
-  const px = shrunk(base, 0.92, 0.55, (size) => wrapAt(size).length > 2);
+  const px = shrunk(base, 0.92, 0.55, (size) => wrapAt(size).length > 2 || tearsWord(text, wrapAt(size)));
   let rows = wrapAt(px);
   if (rows.length > 2) rows = [rows[0]!, rows.slice(1).join(' ')];
   if (one > 0 && rows.length === 2) rows = evenTwo(words, room, (row) => widthAt(row, px)) ?? rows;

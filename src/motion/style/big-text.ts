@@ -4,7 +4,7 @@ import { clamp } from '#shared/numbers.ts';
 import { textWidth } from '../kit/font-widths.ts';
 import { clipRect, type EventTimes, type MotionKit, moveTag } from '../kit/motion-kit.ts';
 import { KAPPA, scalePath, times, whole } from '../kit/paths.ts';
-import { trackingWidth } from '../kit/texts.ts';
+import { tearsWord, trackingWidth } from '../kit/texts.ts';
 import { appear } from './keyframes.ts';
 import { BLACK, FONTS, RATIO } from './looks.ts';
 import { blur, drop, emit, type Parts, plain, stroke, tracking } from './text.ts';
@@ -62,7 +62,8 @@ export function big(k: MotionKit, body: string, options: BigOptions = {}): BigFi
         px,
         k.wrapRows(body, availW, (row) => widthOf(row, px)),
       );
-      if (fit.rows.length <= maxRows && fit.width <= availW && fit.height <= availH) return fit;
+      const isWhole = fit.rows.length <= maxRows && !tearsWord(body, fit.rows);
+      if (isWhole && fit.width <= availW && fit.height <= availH) return fit;
     }
   }
   return fitOf(one, [body]);

@@ -2,11 +2,9 @@
 
 import { clamp } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
-import { cutToWidth, tearsAmount, wrapRows } from '../kit/texts.ts';
-import { infoWidth } from './text.ts';
+import { cutToWidth, tearsAmount, tearsWord, wrapRows } from '../kit/texts.ts';
+import { infoWidth, READABLE } from './text.ts';
 
-/** Size in units below which a text can't be read on a phone. */
-const READABLE = 30;
 /** A label is first shrunk to this share of its size before it is broken into rows. */
 const ONE_ROW = 0.9;
 /** Distance between two rows of a label, as a share of the font size. */
@@ -45,9 +43,8 @@ export function fitLabels(
   const mostRows = (px: number) => clamp(Math.floor(tall / (ROW_PITCH * px)), 1, maxRows);
   const fits = (px: number, most: number) =>
     texts.every((text, index) => {
-      const breaksWord = text.split(' ').some((word) => widthAt(px)(word) > roomOf(index));
       const rows = wrapRows(text, roomOf(index), widthAt(px));
-      return !breaksWord && !tearsAmount(rows) && rows.length <= most;
+      return !tearsWord(text, rows) && !tearsAmount(rows) && rows.length <= most;
     });
 
   let px = base * k.U;

@@ -4,7 +4,7 @@ import { fixedText } from '#shared/numbers.ts';
 import { textWidth } from '../kit/font-widths.ts';
 import { type EventTimes, type MotionKit, placeTag } from '../kit/motion-kit.ts';
 import { whole } from '../kit/paths.ts';
-import { tearsAmount, trackingWidth } from '../kit/texts.ts';
+import { tearsAmount, tearsWord, trackingWidth } from '../kit/texts.ts';
 import { appear } from './keyframes.ts';
 import { INFO_FONTS, RATIO, WHITE } from './looks.ts';
 
@@ -79,6 +79,8 @@ export const infoWidth = (text: string, px: number, track = 0, font = INFO_FONTS
 
 /** Smallest font size in units. */
 const SMALLEST = 10;
+/** Size in units below which a text can't be read on a phone. */
+export const READABLE = 30;
 
 /** Returns the font size of one line: `base` units, or less until it fits. */
 export function infoFit(
@@ -108,7 +110,8 @@ export function infoWrap(
   for (let px = base * k.U; ; px *= 0.94) {
     const widthOf = (row: string) => infoWidth(row, px, track, font);
     const rows = k.wrapRows(text, maxW, widthOf);
-    const isWhole = rows.every((row) => widthOf(row) <= maxW) && !tearsAmount(rows);
+    const tears = tearsAmount(rows) || (px > READABLE * k.U && tearsWord(text, rows));
+    const isWhole = rows.every((row) => widthOf(row) <= maxW) && !tears;
     const fits = rows.length <= maxRows && isWhole;
     if (fits || !(px > SMALLEST * k.U)) return { px, rows };
   }
