@@ -245,16 +245,18 @@ export function newsTicker(k: MotionKit): void {
   const [tagW, tagH] = [bigTextWidth(tag, px) + 52 * U, h - 40 * U];
   const middle = Y + 10 * U + (h - 15 * U) / 2;
   const pops = scaleKeys(k, 120, 0, SPRING);
-  k.shape(18 * U, middle - tagH / 2, k.rrect(tagW, tagH, 12 * U), {
-    color: red,
-    tags: stroke(k, WHITE, 4 * U) + drop(k, BLACK, 0, 5 * U) + pops,
-  });
-  emit(k, 18 * U + tagW / 2, middle + 3 * U, tag, px, {
-    tags: FONTS.big + stroke(k, '#7a0b0b', 0.05 * px) + pops,
-  });
+  if (tag) {
+    k.shape(18 * U, middle - tagH / 2, k.rrect(tagW, tagH, 12 * U), {
+      color: red,
+      tags: stroke(k, WHITE, 4 * U) + drop(k, BLACK, 0, 5 * U) + pops,
+    });
+    emit(k, 18 * U + tagW / 2, middle + 3 * U, tag, px, {
+      tags: FONTS.big + stroke(k, '#7a0b0b', 0.05 * px) + pops,
+    });
+  }
 
   const body = k.linesFrom(1, ['오늘 밤 깜짝 발표 예정 · 놓치면 후회']).join('   ·   ');
-  const [start, y] = [tagW + 80 * U, middle + 2 * U];
+  const [start, y] = [tag ? tagW + 80 * U : 40 * U, middle + 2 * U];
   const room = W - start - 40 * U;
   const size = clamp(room / infoEm(body), 52 * U, 64 * U);
   // A text that doesn't fit runs until its last words stand whole in the band. The speed is always the same.

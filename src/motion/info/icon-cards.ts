@@ -177,15 +177,18 @@ function breaking(k: MotionKit): void {
   const w = cardWidth(k, roomLeft(k));
   const [text, track] = [k.line(0, '속보'), 0.04];
   const tp = infoFit(k, text, 50, 0.6 * w, { track });
-  const [d, th] = [0.36 * tp, 1.7 * tp];
-  const tags = glide(k, { dx: -50 * U, dur: 420, over: 0.14 });
-  const label = plate(k, X, Y, infoWidth(text, tp, track) + 1.3 * tp + d + 14 * U, th, {
-    ...redLabel('B0'),
-    radius: 8 * U,
-    tags,
-  });
-  dot(k, X + 0.6 * tp + d / 2, Y + th / 2, d, WHITE, tags + blink(k, 500, 12, { dim: 'C0' }));
-  titleText(k, X + 0.6 * tp + d + 14 * U, Y + th / 2, text, tp, { an: 4, track, delay: 80, tags });
+  const [d, th] = [0.36 * tp, text ? 1.7 * tp : 0];
+  if (text) {
+    const tags = glide(k, { dx: -50 * U, dur: 420, over: 0.14 });
+    const label = plate(k, X, Y, infoWidth(text, tp, track) + 1.3 * tp + d + 14 * U, th, {
+      ...redLabel('B0'),
+      radius: 8 * U,
+      tags,
+    });
+    dot(k, X + 0.6 * tp + d / 2, Y + th / 2, d, WHITE, tags + blink(k, 500, 12, { dim: 'C0' }));
+    titleText(k, X + 0.6 * tp + d + 14 * U, Y + th / 2, text, tp, { an: 4, track, delay: 80, tags });
+    label.shimmer(900, { alpha: 'B0', band: 0.4 });
+  }
 
   const news = k.line(1, '서울 첫눈, 예년보다 2주 빨라');
   if (!news) return;
@@ -205,7 +208,6 @@ function breaking(k: MotionKit): void {
     tags: clipBox(X, top, w, h),
     enter: (delay) => riseIn(k, 0.7 * headline.px, delay, 440),
   });
-  label.shimmer(900, { alpha: 'B0', band: 0.4 });
 }
 
 function step(k: MotionKit): void {
@@ -222,7 +224,7 @@ function step(k: MotionKit): void {
 
   const [side, cx, cy] = [128 * U, X + 100 * U, Y + h / 2];
   const pop = org(cx, cy) + popIn(k, 160);
-  const label = /\d+/.exec(kicker)?.[0] ?? [...kicker].slice(0, 2).join('');
+  const label = /\d+/.exec(kicker)?.[0] ?? kicker.split(' ')[0]!;
   const lp = side * Math.min(0.62, 0.78 / Math.max(0.5, infoEm(label)));
   k.shape(cx, cy, k.rrect(side, side, 0.26 * side), { an: 5, color: look.accent, tags: pop });
   glyph(k, cx, cy + 0.03 * lp, label, lp, { color: look.onAccent, track: -0.03, delay: 220, tags: pop });
@@ -246,7 +248,7 @@ function term(k: MotionKit): void {
   const w = cardWidth(k, roomLeft(k));
   const word = k.line(0, '완주율');
   const wp = infoFit(k, word, 56, w - 124 * U, TITLE);
-  const [cw, ch] = [infoWidth(word, wp, TITLE.track) + wp, 1.56 * wp];
+  const [cw, ch] = [infoWidth(word, wp, TITLE.track) + wp, word ? 1.56 * wp : -26 * U];
   const meaning = infoWrap(
     k,
     k.linesFrom(1, ['영상을 끝까지 본 사람의 비율']).join(' '),
@@ -258,7 +260,7 @@ function term(k: MotionKit): void {
   const panel = plate(k, X, Y, w, 101.6 * U + ch + 1.4 * meaning.px * meaning.rows.length, { tags });
   const [left, cy] = [X + 42 * U, Y + 42 * U + ch / 2];
   const pop = tags + popIn(k, 160, 70);
-  k.shape(left, cy, k.rrect(cw, ch, 0.22 * ch), { an: 4, color: look.accent, tags: pop });
+  if (word) k.shape(left, cy, k.rrect(cw, ch, 0.22 * ch), { an: 4, color: look.accent, tags: pop });
   titleText(k, left + 0.5 * wp, cy + 0.02 * wp, word, wp, {
     an: 4,
     color: look.onAccent,

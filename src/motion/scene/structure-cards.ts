@@ -125,16 +125,18 @@ export function board(k: MotionKit): void {
   const w = cardW(k, { centered: false });
   const [x, inner] = [X + 40 * U, w - 80 * U];
   const type: Lettering = { font: 'title', track: INFO.titleTrack };
-  const [T, px] = [fitPx(k, title, 68, inner, type), fitAll(k, items, 56, w - 152 * U)];
+  const [T, px] = [title ? fitPx(k, title, 68, inner, type) : 0, fitAll(k, items, 56, w - 152 * U)];
   const rowH = Math.max(50 * U, 1.2 * px) + 26 * U;
   const titleFoot = Y + 40 * U + 1.2 * T;
   const sheet = panel(k, X, Y, w, 94 * U + 1.2 * T + items.length * rowH);
   const { glide } = sheet;
-  say(k, x, Y + 40 * U, title, T, { ...type, an: 7, color, delay: 140, tags: glide });
-  k.shape(x, titleFoot + 6 * U, k.rrect(110 * U, 8 * U, 4 * U), {
-    color: hot,
-    tags: stretch(k, 260, 560, 0.45) + appear(k, 260, 60) + glide,
-  });
+  if (title) {
+    say(k, x, Y + 40 * U, title, T, { ...type, an: 7, color, delay: 140, tags: glide });
+    k.shape(x, titleFoot + 6 * U, k.rrect(110 * U, 8 * U, 4 * U), {
+      color: hot,
+      tags: stretch(k, 260, 560, 0.45) + appear(k, 260, 60) + glide,
+    });
+  }
   for (const [i, item] of items.entries()) {
     const [top, t] = [titleFoot + 34 * U + i * rowH, 360 + 160 * i];
     const [tx, cy] = [X + 112 * U, top + (rowH - 26 * U) / 2];
