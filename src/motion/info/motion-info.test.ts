@@ -97,7 +97,7 @@ test.each([
   ['quote', ['가', '나', '누구'], ['“', '가', '나', '누구']],
   ['subscribe', ['응원'], ['응원', '응원중']],
   ['subscribe', ['구독하기'], ['구독하기', '구독중']],
-  ['subscribe', ['Subscribe'], ['Subscribe', '구독중']],
+  ['subscribe', ['Subscribe'], ['Subscribe', 'Subscribe']],
   ['hashtag-row', ['##밥', '국'], ['#', '밥', '#', '국']],
   ['post-card', ['@나', '글', '❤️ 12 💬 3'], ['나', '@나', '· 2시간', '글', '12   3']],
   ['phone-notice', ['mail', '우리 팀 2：회의'], ['MAIL', '지금', '우리 팀 2', '회의']],

@@ -42,7 +42,7 @@ import {
   textRows,
   titleText,
 } from './pieces.ts';
-import { followButton } from './press.ts';
+import { followButton, pressedText } from './press.ts';
 
 const recolor = (k: MotionKit, at: number, color: string) => `\\t(${at},${at + 1},\\1c${k.ass(color)})`;
 
@@ -63,8 +63,9 @@ function profileCard(k: MotionKit): void {
   ];
   const w = cardWidth(k, roomMid(k));
   const { x0, settle: tags, shimmer } = centredCard(k, w, 212 * U);
+  const pressed = pressedText(label);
   const q = infoFit(k, label, 40, 0.26 * w);
-  const buttonW = Math.max(infoWidth(label, q), infoWidth('팔로잉', q)) + 2.2 * q;
+  const buttonW = Math.max(infoWidth(label, q), infoWidth(pressed, q)) + 2.2 * q;
   const [cx, tx, right] = [x0 + 106 * U, x0 + 206 * U, x0 + w - 36 * U];
   const column = right - buttonW - 24 * U - tx;
 
@@ -93,7 +94,7 @@ function profileCard(k: MotionKit): void {
     font: 'title',
     fill: accent,
     label: { text: label, px: q, color: inkOn(k, accent) },
-    pressedLabel: { text: '팔로잉', px: q },
+    pressedLabel: { text: pressed, px: q },
     cursorFrom: [120, 220],
     clickShare: 0.62,
   });

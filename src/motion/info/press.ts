@@ -17,6 +17,16 @@ import {
 } from '../style/index.ts';
 import { org, overshoot, popIn } from './pieces.ts';
 
+/**
+ * Returns the text of a pressed button: 구독중 for 구독 and 구독하기, and 팔로잉 for 팔로우. Other words and whole sentences
+ * stay unchanged.
+ */
+export function pressedText(label: string): string {
+  const [, noun] = /^([가-힣]+?)(?:\s?하기)?$/.exec(label) ?? [];
+  if (noun === '팔로우') return '팔로잉';
+  return noun && !/[요줘자]$/.test(noun) ? `${noun}중` : label;
+}
+
 /** The click comes shortly after the middle of the layer, but at the latest after `latest` ms. */
 export function pressOf(k: MotionKit, latest: number) {
   const click = Math.min(0.55 * k.ms, latest);

@@ -38,7 +38,7 @@ import {
   TITLE,
   titleText,
 } from './pieces.ts';
-import { cursor, followButton, pressOf } from './press.ts';
+import { cursor, followButton, pressedText, pressOf } from './press.ts';
 
 const SUB_LOOKS = {
   ink: { pill: '#ff0033', text: WHITE, ring: null, done: '#3a3a3f', doneText: WHITE },
@@ -47,12 +47,6 @@ const SUB_LOOKS = {
   red: { pill: '#d10024', text: WHITE, ring: '#ffd23f', done: '#3d1418', doneText: '#ffd9d9' },
   blue: { pill: '#2f6bff', text: WHITE, ring: null, done: '#14213f', doneText: '#cfe0ff' },
 };
-
-/** Returns the text of a pressed button: 구독중 for 구독 and 구독하기. Other words and whole sentences stay unchanged. */
-function pressedText(label: string): string {
-  const [, noun] = /^([가-힣]+?)(?:\s?하기)?$/.exec(label) ?? [];
-  return noun && !/[요줘자]$/.test(noun) ? `${noun}중` : '구독중';
-}
 
 function subscribe(k: MotionKit): void {
   const { X, Y, U } = k;
