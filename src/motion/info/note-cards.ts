@@ -1,6 +1,7 @@
 /** Draws a source, a footnote and a quotation. */
 
 import type { Drawing, MotionKit } from '../kit/motion-kit.ts';
+import { speakerOf } from '../kit/texts.ts';
 import {
   card,
   emit,
@@ -68,7 +69,7 @@ function quote(k: MotionKit): void {
   const { X, Y, U } = k;
   const look = infoLook(k);
   const w = cardWidth(k, roomLeft(k));
-  const speaker = k.lines.length > 1 ? k.lines.at(-1) : undefined;
+  const speaker = k.lines.length > 1 ? speakerOf(k.lines.at(-1)) : undefined;
   const said = speaker ? k.lines.slice(0, -1) : [k.line(0, '잘하는 것보다 계속하는 게 어렵다')];
   const text = quoteRows(k, said, w - 96 * U);
   const count = text.rows.length;

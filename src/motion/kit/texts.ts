@@ -119,6 +119,9 @@ export function labelOf(line = ''): string {
     .trim();
 }
 
+/** Returns the name of a speaker without the dash before it, since quotations draw one. */
+export const speakerOf = (line = ''): string => line.replace(/^[-–—―]\s*(?=\S)/, '');
+
 interface ChatTurn {
   mine: boolean;
   /** Empty for the user, and for the other person without a name. */

@@ -2,6 +2,7 @@
 
 import { clamp } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
+import { speakerOf } from '../kit/texts.ts';
 import {
   appear,
   BLACK,
@@ -262,7 +263,7 @@ export function definition(k: MotionKit): void {
 export function bigQuote(k: MotionKit): void {
   const { U, X, Y } = k;
   const { hot } = sceneLook(k);
-  const speaker = k.line(1);
+  const speaker = speakerOf(k.line(1));
   const maxW = Math.min(roomOf(k), 0.86 * k.W, 920 * U) - 80 * U;
   const { px, rows } = wrapPx(k, k.line(0, '시작이 반이다'), 112, maxW, 3, SERIF);
   const rowsH = rows.length * 1.34 * px;
