@@ -26,9 +26,7 @@ export function registerExportChannels(
   handle('qx:shorts:render-short', (event, payload, options) =>
     renderShort(event, readPayload(payload), options ?? {}),
   );
-  handle('qx:shorts:pick-save-path', (event, payload) =>
-    savePlaces.pickSavePath(event.window, payload ?? {}),
-  );
+  handle('qx:shorts:pick-save-path', (_event, payload) => savePlaces.pickSavePath(payload ?? {}));
   handle('qx:shorts:quick-save-place', async () => {
     if (shellSkipped) return { ready: false, folder: '' };
     const { dir: _, ...place } = await quickSave.place();

@@ -3,7 +3,7 @@ import { mkdir } from 'node:fs/promises';
 import { dirname, join, parse } from 'node:path';
 import { fileExists } from '#kit/file-facts.ts';
 import { chooseExportPath } from '#media/export-name.ts';
-import type { Os, Win } from '#platform/types.ts';
+import type { Os } from '#platform/types.ts';
 import { fitStem } from '#shared/file-name.ts';
 
 interface SaveQuestion {
@@ -18,19 +18,19 @@ interface SaveQuestion {
   extension: string;
 }
 
-export type AskSavePath = (window: Win | undefined, question: SaveQuestion) => Promise<string | null>;
+export type AskSavePath = (question: SaveQuestion) => Promise<string | null>;
 
 /** Makes a function that asks for a path. It returns null when the user closed the dialog. */
 export function createSaveDialog({
   saveDialog,
   smokeOutputDir,
 }: Pick<Os, 'saveDialog'> & { smokeOutputDir: string | null }): AskSavePath {
-  return async (window, { title, dir, nameIn, kind, extension }) => {
+  return async ({ title, dir, nameIn, kind, extension }) => {
     if (smokeOutputDir) {
       await mkdir(smokeOutputDir, { recursive: true });
       return join(smokeOutputDir, await nameIn(smokeOutputDir));
     }
-    const { canceled, filePath } = await saveDialog(window ?? null, {
+    const { canceled, filePath } = await saveDialog({
       title,
       defaultPath: join(dir, await nameIn(dir)),
       filters: [{ name: kind, extensions: [extension] }],

@@ -31,7 +31,7 @@ function places({ smoke = false, entries = [] as ExportRecord[] } = {}) {
   const dialog = { typed: null as string | null };
   const quickSave = quickSaveIn();
   const smokeOutputDir = smoke ? join(root, 'smoke') : null;
-  const saveDialog = async (_window: unknown, { defaultPath }: { defaultPath?: string }) => {
+  const saveDialog = async ({ defaultPath }: { defaultPath?: string }) => {
     asked.push(defaultPath);
     return dialog.typed ? { canceled: false, filePath: dialog.typed } : { canceled: true };
   };
@@ -49,7 +49,7 @@ test('two saves into one folder in a row make the third one go there by itself',
   const { pickSavePath, quickSave, dialog } = places();
   const save = async (dir: string) => {
     dialog.typed = join(root, dir, 'x.mp4');
-    await pickSavePath(undefined, { title: '말' });
+    await pickSavePath({ title: '말' });
   };
   expect(await quickSave.place()).toEqual({ ready: false, folder: 'Product', first: true });
   await save('a');
@@ -64,12 +64,12 @@ test('two saves into one folder in a row make the third one go there by itself',
   expect(await quickSaveIn().place()).toMatchObject({ ready: true, folder: 'a' });
 
   // The second name is chosen before the first file exists.
-  const picked = await Promise.all([1, 2].map(() => pickSavePath(undefined, { title: '말', quick: true })));
+  const picked = await Promise.all([1, 2].map(() => pickSavePath({ title: '말', quick: true })));
   expect(picked).toMatchObject([{ name: '말.mp4' }, { name: '말 (2).mp4' }]);
 
   rmSync(join(root, 'a'), { recursive: true });
   expect(await quickSave.place()).toEqual({ ready: false, folder: '' });
-  expect(await pickSavePath(undefined, { quick: true, first: true })).toEqual({
+  expect(await pickSavePath({ quick: true, first: true })).toEqual({
     canceled: true,
     quick: false,
   });
@@ -77,7 +77,7 @@ test('two saves into one folder in a row make the third one go there by itself',
 
 test('the first quick save of all makes a folder and stays with it', async () => {
   const { pickSavePath, takeTicket, quickSave } = places();
-  const picked = await pickSavePath(undefined, { title: '말/끝', quick: true, first: true });
+  const picked = await pickSavePath({ title: '말/끝', quick: true, first: true });
   expect(picked).toMatchObject({ canceled: false, name: '말-끝.mp4', quick: true });
   expect(takeTicket((picked as { ticket: string }).ticket)).toBe(
     join(root, 'videos', 'Product', '말-끝.mp4'),
@@ -102,7 +102,7 @@ test('a file that the dialog did not ask about is not overwritten', async () => 
   const { pickSavePath, takeTicket, dialog } = places();
   const saved = async (typed: string) => {
     dialog.typed = join(root, 'a', typed);
-    const picked = await pickSavePath(undefined, { title: '말' });
+    const picked = await pickSavePath({ title: '말' });
     return takeTicket((picked as { ticket: string }).ticket)?.slice(root.length + 3);
   };
   writeFileSync(join(root, 'a', '강의.mp4'), '');
@@ -116,7 +116,7 @@ test('a file that the dialog did not ask about is not overwritten', async () => 
 test('a ticket serves once, and the twenty latest wait', async () => {
   const { pickSavePath, takeTicket, dialog, asked } = places();
   writeFileSync(join(root, 'videos', '말.mp4'), '');
-  expect(await pickSavePath(undefined, { title: '말', projectId: 'p', clipId: 'c' })).toEqual({
+  expect(await pickSavePath({ title: '말', projectId: 'p', clipId: 'c' })).toEqual({
     canceled: true,
   });
   expect(asked).toEqual([join(root, 'videos', '말 (2).mp4')]);
@@ -124,7 +124,7 @@ test('a ticket serves once, and the twenty latest wait', async () => {
   dialog.typed = join(root, 'a', 'x.mp4');
   const tickets: string[] = [];
   for (let n = 0; n < 21; n += 1) {
-    const picked = await pickSavePath(undefined, {});
+    const picked = await pickSavePath({});
     tickets.push((picked as { ticket: string }).ticket);
   }
   expect(tickets.map(takeTicket).filter(Boolean)).toHaveLength(20);
@@ -137,25 +137,25 @@ test('an earlier film is replaced only when it is there as it was made, and neve
   const made: ExportRecord = { path, ...clip, origin: 'export', doneAt: '2026-01-01T00:00:00Z' };
   const { pickSavePath, asked } = places({ entries: [made] });
   const refused = { canceled: true, replace: false };
-  expect(await pickSavePath(undefined, { replace: path, ...clip })).toEqual(refused);
+  expect(await pickSavePath({ replace: path, ...clip })).toEqual(refused);
   writeFileSync(path, 'film');
-  expect(await pickSavePath(undefined, { replace: path, ...clip })).toMatchObject({
+  expect(await pickSavePath({ replace: path, ...clip })).toMatchObject({
     canceled: false,
     name: 'film.mp4',
     replace: true,
   });
-  expect(await pickSavePath(undefined, { replace: path, ...clip, clipId: 'd' })).toEqual(refused);
+  expect(await pickSavePath({ replace: path, ...clip, clipId: 'd' })).toEqual(refused);
   made.fingerprint = await quickFingerprint(path);
-  expect(await pickSavePath(undefined, { replace: path, ...clip })).toMatchObject({ replace: true });
+  expect(await pickSavePath({ replace: path, ...clip })).toMatchObject({ replace: true });
   writeFileSync(path, 'the film, edited with another program');
-  expect(await pickSavePath(undefined, { replace: path, ...clip })).toEqual(refused);
-  expect(await pickSavePath(undefined, { replace: '', quick: true, first: true })).toEqual(refused);
+  expect(await pickSavePath({ replace: path, ...clip })).toEqual(refused);
+  expect(await pickSavePath({ replace: '', quick: true, first: true })).toEqual(refused);
   expect(asked).toEqual([]);
 });
 
 test("a check's run saves to its own folder and remembers nothing", async () => {
   const { pickSavePath, takeTicket, asked, quickSave } = places({ smoke: true });
-  const picked = await pickSavePath(undefined, { title: '말' });
+  const picked = await pickSavePath({ title: '말' });
   expect(takeTicket((picked as { ticket: string }).ticket)).toBe(join(root, 'smoke', '말.mp4'));
   await quickSave.idle();
   expect(asked).toEqual([]);

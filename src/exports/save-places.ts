@@ -16,7 +16,6 @@ import {
   ownerOfPath,
 } from '#media/export-name.ts';
 import { replaceTarget } from '#media/replace-export.ts';
-import type { Win } from '#platform/types.ts';
 import { sanitizeFileName } from '#shared/file-name.ts';
 import { textOf } from '#shared/record.ts';
 import type { QuickSave } from './quick-save.ts';
@@ -77,13 +76,9 @@ export function createSavePlaces(services: SavePlaceServices) {
   };
 
   /** Asks for a path. Without `mine` the dialog suggests the plain title. Null stands for an unknown clip. */
-  const askShortSavePath = async (
-    window: Win | undefined,
-    title: unknown,
-    mine?: ClipReference | null,
-  ): Promise<string | null> => {
+  const askShortSavePath = async (title: unknown, mine?: ClipReference | null): Promise<string | null> => {
     const fileName = `${sanitizeFileName(title)}.mp4`;
-    const path = await askSavePath(window, {
+    const path = await askSavePath({
       title: '영상 저장',
       dir: videosDir(),
       nameIn: async (dir) =>
@@ -102,10 +97,13 @@ export function createSavePlaces(services: SavePlaceServices) {
      * Chooses a place and returns its ticket: the clip's earlier file, the folder for saving without a dialog, or the
      * user's choice.
      */
-    async pickSavePath(
-      window: Win | undefined,
-      { title, replace, quick, first, ...clip }: { readonly [Field in keyof PickSavePathPayload]?: unknown },
-    ): Promise<PickedPlace> {
+    async pickSavePath({
+      title,
+      replace,
+      quick,
+      first,
+      ...clip
+    }: { readonly [Field in keyof PickSavePathPayload]?: unknown }): Promise<PickedPlace> {
       if (typeof replace === 'string') {
         const made = replaceTarget(await readExports(), { path: replace, ...clip });
         return made && (await isAsMade(made))
@@ -117,7 +115,7 @@ export function createSavePlaces(services: SavePlaceServices) {
         const path = await quickSave.pathFor(name, { first: first === true });
         return path ? { ...ticketFor(path), quick: true } : { canceled: true, quick: false };
       }
-      const path = await askShortSavePath(window, title, clipOf(clip));
+      const path = await askShortSavePath(title, clipOf(clip));
       return path ? ticketFor(path) : { canceled: true };
     },
 

@@ -40,7 +40,7 @@ export function createSingleExport(services: SingleExportServices) {
     const wanted =
       typeof saveTicket === 'string' && saveTicket
         ? savePlaces.takeTicket(saveTicket)
-        : await savePlaces.askShortSavePath(event.window, asRecord(candidate)?.title, clipOf(library));
+        : await savePlaces.askShortSavePath(asRecord(candidate)?.title, clipOf(library));
     if (!wanted) return { canceled: true };
 
     const job = { kind: 'render', projectId: isValidId(projectId) ? projectId : null, phase: '1/1' } as const;

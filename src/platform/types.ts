@@ -369,12 +369,10 @@ export interface OpenDialogOptions {
   filters?: FileFilter[];
   folder?: boolean;
   several?: boolean;
-  createFolders?: boolean;
 }
 
 export interface SaveDialogOptions {
   title: string;
-  message?: string;
   defaultPath?: string;
   filters?: FileFilter[];
 }
@@ -426,11 +424,8 @@ export interface Os {
    * Shows a file dialog. Without a given folder it opens one that contains such files. If no dialog can be shown, the
    * result is the same as when the user closes it, and the page explains why.
    */
-  openDialog(
-    win: Win | null,
-    options: OpenDialogOptions,
-  ): Promise<{ canceled: boolean; filePaths: string[] }>;
-  saveDialog(win: Win | null, options: SaveDialogOptions): Promise<{ canceled: boolean; filePath?: string }>;
+  openDialog(options: OpenDialogOptions): Promise<{ canceled: boolean; filePaths: string[] }>;
+  saveDialog(options: SaveDialogOptions): Promise<{ canceled: boolean; filePath?: string }>;
   /**
    * Shows a message through the system, without a browser. The whole process waits for it, so that a quit can't remove
    * it.

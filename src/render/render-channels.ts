@@ -1,7 +1,6 @@
 import { pushToAsker } from '#bridge/push.ts';
 import type { RequestFrame } from '#bridge/request-frame.ts';
 import { saveFinishedFile } from '#media/place-file.ts';
-import type { Win } from '#platform/types.ts';
 import { sanitizeFileName } from '#shared/file-name.ts';
 import { FAST_PREVIEW_RENDER_SIZE, FINAL_RENDER_SIZE } from '#shared/limits.ts';
 import { finiteNumber } from '#shared/numbers.ts';
@@ -17,7 +16,7 @@ interface RenderChannelServices extends PreviewServices {
   frames: FrameRenderer;
   thumbnails: Thumbnails;
   /** Lets the user choose where to save a cover picture, with this suggested name. */
-  askCoverPath(window: Win | undefined, name: string): Promise<string | null>;
+  askCoverPath(name: string): Promise<string | null>;
   rememberMade(path: string): Promise<unknown>;
 }
 
@@ -53,16 +52,16 @@ export function registerRenderChannels(
     });
   });
 
-  handle('qx:shorts:export-thumbnail', (event, request) =>
-    thumbnails.exportShortsThumbnail(readPayloadIn(request), { owner: event.window }),
+  handle('qx:shorts:export-thumbnail', (_event, request) =>
+    thumbnails.exportShortsThumbnail(readPayloadIn(request)),
   );
 
-  handle('qx:shorts:save-cover-image', async (event, request) => {
+  handle('qx:shorts:save-cover-image', async (_event, request) => {
     const cover = readPayload(request);
     const { title: line1 = services.productName, hook: line2 } = cover.candidate ?? {};
     const title = cover.title ?? { mode: 'intro' as const, line1, line2 };
     const name = `${sanitizeFileName(title.line1 || title.line2 || line1)} 표지.png`;
-    const wanted = await services.askCoverPath(event.window, name);
+    const wanted = await services.askCoverPath(name);
     if (!wanted) return { canceled: true };
     const options = { renderSize: FINAL_RENDER_SIZE, frameKind: 'cover' } as const;
     const { framePath } = await frames.renderShortPayloadToFrame(

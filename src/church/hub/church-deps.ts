@@ -1,13 +1,13 @@
 import type { AiCreateClient } from '#ai/create/ai-create-client.ts';
 import type { AiMadeStore } from '#ai/made/made-store.ts';
 import type { estimateOffset } from '#audio/multicam-offset.ts';
-import type { AskerEvent, RegisterHandle } from '#bridge/contract.ts';
+import type { RegisterHandle } from '#bridge/contract.ts';
 import type { HeavyLock } from '#kit/heavy-lock.ts';
 import type { ProcessResult, RunOptions } from '#kit/process/run-process.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import type { AddLibraryFiles } from '#media/library/types.ts';
 import type { MusicLibrary } from '#media/music/music-library.ts';
-import type { OpenDialogOptions, Os, Requests, Shell } from '#platform/types.ts';
+import type { Os, Requests, Shell } from '#platform/types.ts';
 import type { PeekCache } from '#projects/downloads/peek-cache.ts';
 import type { YtDlp } from '#projects/downloads/yt-dlp.ts';
 import type { RemovedProject } from '#projects/project-removal.ts';
@@ -137,8 +137,8 @@ export interface ChurchDeps {
   resolveOutput(filePath: unknown): Promise<string | null>;
   reveal(filePath: string): void;
 
-  // Windows. The window that sent a request is its `window`.
-  pickVideos(request: Pick<AskerEvent, 'window'>, options: OpenDialogOptions): ReturnType<Os['openDialog']>;
+  // Windows.
+  pickVideos: Os['openDialog'];
   hiddenWindowKit: {
     createWindow: Shell['createWindow'];
     requests: Requests;

@@ -95,7 +95,7 @@ export function createLibrary(services: LibraryServices) {
       if (running) return failed('busy');
       const form = uploadInputOf(payload);
       if (!form) return failed('publish');
-      const answer = await runJob(asker, (job) => upload(services, form, asker, job));
+      const answer = await runJob(asker, (job) => upload(services, form, job));
       if (answer.ok) listing.markStale();
       return answer;
     },

@@ -2,7 +2,6 @@
 import { mkdir } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import { holds, isOneOf } from '#ai/create/field-rules.ts';
-import type { AskerEvent } from '#bridge/contract.ts';
 import { fileSize } from '#kit/file-facts.ts';
 import { sha256File } from '#kit/models/model-store.ts';
 import { rm } from '#kit/patient-files.ts';
@@ -50,7 +49,6 @@ async function filledSize(path: string): Promise<{ sizeBytes: number }> {
 export async function upload(
   services: LibraryServices,
   { keepOriginal, ...form }: Required<LibraryUploadForm>,
-  asker: Pick<AskerEvent, 'window'>,
   { signal, tools, push }: LibraryJob,
 ): Promise<OkAnswer<{ id: string }>> {
   const dir = join(services.intakeTempDir, UPLOAD_FOLDER);
@@ -119,7 +117,7 @@ export async function upload(
   }
 
   try {
-    const [src] = (await services.pickVideos(asker, PICK)).filePaths;
+    const [src] = (await services.pickVideos(PICK)).filePaths;
     if (!src) return failed('canceled');
     await rm(dir, { recursive: true, force: true });
     await mkdir(dir, { recursive: true });

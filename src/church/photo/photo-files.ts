@@ -98,10 +98,10 @@ export function createPhotoFiles(deps: PhotoDeps, tools: PhotoTools, host: Pick<
     quit: runs.quit,
     idle: runs.idle,
 
-    async pick({ clips }: Fields, event: AskerEvent) {
+    async pick({ clips }: Fields) {
       const extensions = [...PHOTO_EXTENSIONS, ...(clips === true ? CLIP_EXTENSIONS : [])];
       const filters = [{ name: '사진', extensions }];
-      const picked = await deps.pickVideos(event, { title: '사진 고르기', several: true, filters });
+      const picked = await deps.pickVideos({ title: '사진 고르기', several: true, filters });
       const files = picked.canceled ? [] : picked.filePaths.filter(Boolean);
       return files.length > 0 ? { ok: true as const, files } : ({ ok: false, canceled: true } as const);
     },

@@ -21,7 +21,7 @@ export const registerWorshipFiles: ChurchStep = ({ deps, intake }) => {
     const { paths } = asRecord(payload) ?? {};
     if (paths !== undefined) return open(paths, true);
     const picked = await deps
-      .pickVideos(asker, {
+      .pickVideos({
         title: PICK_TITLE,
         several: true,
         filters: [{ name: PICK_FILTER_NAME, extensions }],

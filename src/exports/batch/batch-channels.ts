@@ -115,7 +115,7 @@ export function registerBatchChannels(
     const run = batchStop.begin();
     try {
       const mode = request.folder === 'remembered' ? 'remembered' : 'ask';
-      const outputDirectory = (await exportFolder.resolveBatchFolder(event.window, mode))?.folder;
+      const outputDirectory = (await exportFolder.resolveBatchFolder(mode))?.folder;
       if (!outputDirectory) return { canceled: true };
       const outcome = await makeAll(event, request, items, outputDirectory, () => run.stopped);
       const outputPaths = outcome.results.map(({ outputPath }) => outputPath);

@@ -2,7 +2,7 @@
 import { mkdir, readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
-import type { Os, Win } from '#platform/types.ts';
+import type { Os } from '#platform/types.ts';
 import { askOpenPath } from '../open-dialog.ts';
 import type { QuickSave } from '../quick-save.ts';
 import { isUsableFolder } from '../save-failure.ts';
@@ -46,7 +46,6 @@ export function createExportFolderStore(options: ExportFolderOptions) {
 
     /** Null when the user closed the dialog. `kept` tells that the chosen folder is remembered from now on. */
     async resolveBatchFolder(
-      window: Win | undefined,
       mode: 'remembered' | 'ask',
       title = '영상 저장',
     ): Promise<{ folder: string; kept: boolean } | null> {
@@ -57,11 +56,10 @@ export function createExportFolderStore(options: ExportFolderOptions) {
       const remembers = mode === 'remembered';
       const known = remembers && ((await get()) ?? (await quickSave.folder()));
       if (known) return { folder: known, kept: true };
-      const folder = await askOpenPath(os, window, {
+      const folder = await askOpenPath(os, {
         title,
         defaultPath: videosDir(),
         folder: true,
-        createFolders: true,
         ...(remembers && { message: '다음부터는 이 폴더에 바로 만들어요' }),
       });
       return folder ? { folder, kept: remembers && (await set(folder)).ok } : null;

@@ -1,7 +1,7 @@
 import { basename, dirname } from 'node:path';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import type { RequestFrame } from '#bridge/request-frame.ts';
-import type { Os, Win } from '#platform/types.ts';
+import type { Os } from '#platform/types.ts';
 import { failed } from '#shared/answer.ts';
 import type { ExportLibrary } from '../library/export-library-store.ts';
 import type { MadeFiles } from '../made-files.ts';
@@ -31,24 +31,24 @@ export function registerFolderChannels(
   { exportFolder, batchStop, madeFiles, library, quickSave, os, videosDir, smokeOutputDir }: FolderServices,
 ): void {
   const mover = { isOurs: madeFiles.resolveMovable };
-  const askFolder = (window: Win | undefined, title: string, defaultPath: string) =>
-    askOpenPath(os, window, { title, defaultPath, folder: true, createFolders: true });
+  const askFolder = (title: string, defaultPath: string) =>
+    askOpenPath(os, { title, defaultPath, folder: true });
 
   const follow = async ({ fromReal, to }: MovedFile) => {
     const toReal = await madeFiles.moved(fromReal, to);
     await library.moved(fromReal, toReal ?? to).catch(() => {});
   };
 
-  handle('qx:shorts:export-folder:ensure', async ({ window }) => {
-    const place = await exportFolder.resolveBatchFolder(window, 'remembered');
+  handle('qx:shorts:export-folder:ensure', async () => {
+    const place = await exportFolder.resolveBatchFolder('remembered');
     if (!place) return CANCELED;
     return place.kept ? { ok: true, folder: place.folder, name: basename(place.folder) } : failed('invalid');
   });
 
-  handle('qx:shorts:export-folder:change', async ({ window }, payload) => {
+  handle('qx:shorts:export-folder:change', async (_event, payload) => {
     if (smokeOutputDir) return CANCELED;
     if (batchStop.running()) return BUSY;
-    const folder = await askFolder(window, '폴더 바꾸기', (await exportFolder.get()) ?? videosDir());
+    const folder = await askFolder('폴더 바꾸기', (await exportFolder.get()) ?? videosDir());
     if (!folder) return CANCELED;
     if (batchStop.running()) return BUSY;
     if (!(await exportFolder.set(folder)).ok) return failed('invalid');
@@ -58,11 +58,11 @@ export function registerFolderChannels(
     return { ok: true, folder, name: basename(folder), moved, failed: result.failed };
   });
 
-  handle('qx:shorts:move-output', async ({ window }, payload) => {
+  handle('qx:shorts:move-output', async (_event, payload) => {
     const filePath = payload?.filePath;
     if (smokeOutputDir) return CANCELED;
     if (typeof filePath !== 'string' || !filePath) return failed('unknown');
-    const folder = await askFolder(window, '옮길 폴더 고르기', dirname(filePath));
+    const folder = await askFolder('옮길 폴더 고르기', dirname(filePath));
     if (!folder) return CANCELED;
     const result = await moveMadeFiles([filePath], folder, mover);
     const [film] = result.moved;

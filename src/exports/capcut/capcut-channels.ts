@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { RequestFrame } from '#bridge/request-frame.ts';
 import { replaceFile } from '#kit/atomic-file.ts';
-import type { Os, Win } from '#platform/types.ts';
+import type { Os } from '#platform/types.ts';
 import { asRecord } from '#shared/record.ts';
 import { readPayloadIn } from '#shared/render/read-payload.ts';
 import { askOpenPath } from '../open-dialog.ts';
@@ -42,15 +42,14 @@ export function registerCapcutChannels(
     return draftsRootCandidates(places, typeof root === 'string' ? root : null);
   }
 
-  async function pickRoot(window: Win | undefined): Promise<void> {
-    const picked = await askOpenPath(os, window, { title: 'CapCut 폴더 고르기', folder: true });
+  async function pickRoot(): Promise<void> {
+    const picked = await askOpenPath(os, { title: 'CapCut 폴더 고르기', folder: true });
     const root = picked && (await findDraftsRoot([picked]));
     if (root) await replaceFile(capcutRootFile, JSON.stringify({ root }));
   }
 
-  handle('qx:shorts:capcut:projects', async ({ window }, request) => {
-    if (request?.pick === true && !forcedDraftsRoot(places) && !isSmokeRun)
-      await pickRoot(window).catch(() => {});
+  handle('qx:shorts:capcut:projects', async (_event, request) => {
+    if (request?.pick === true && !forcedDraftsRoot(places) && !isSmokeRun) await pickRoot().catch(() => {});
     const root = await findDraftsRoot(await capcutCandidates());
     const running = await isCapcutRunning(services.store);
     const all = root ? await listProjects(root) : [];

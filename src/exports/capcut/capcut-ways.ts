@@ -191,7 +191,7 @@ export async function exportCapcutVideo(
   // Shortens the title if needed, but never the words that distinguish this film from the one with captions.
   const max = FILE_NAME_MAX - NO_CAPTIONS.length;
   const shortTitle = sanitizeFileName(name, { max, ending: NO_CAPTIONS });
-  const wanted = await services.askShortSavePath(event.window, shortTitle + NO_CAPTIONS);
+  const wanted = await services.askShortSavePath(shortTitle + NO_CAPTIONS);
   if (!wanted) return { ok: false, canceled: true };
 
   const rendering = services.renderShortPayloadToFile({ ...payload, captionStyle: 'none' }, wanted, {

@@ -21,7 +21,7 @@ function captionRig(picked = '') {
   registerCaptionFileChannels(rig.frame, {
     computeCaptionRows: async () => ({ rows: ROWS, playbackSpeed: 1, durationSeconds: 3700 }),
     captionExportOffsetSeconds: async () => 1.2,
-    askSavePath: async (_window, { nameIn }) => join(rig.dir, await nameIn(rig.dir)),
+    askSavePath: async ({ nameIn }) => join(rig.dir, await nameIn(rig.dir)),
     os: { openDialog: async () => ({ canceled: false, filePaths: [join(rig.dir, picked)] }) },
     documentsDir: () => rig.dir,
   });

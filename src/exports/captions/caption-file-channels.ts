@@ -43,14 +43,14 @@ export function registerCaptionFileChannels(
   { registerTrustedShortsHandle: handle }: Pick<RequestFrame, 'registerTrustedShortsHandle'>,
   services: CaptionFileServices,
 ): void {
-  handle('qx:shorts:captions:export', async ({ window }, request) => {
+  handle('qx:shorts:captions:export', async (_event, request) => {
     const extension = request?.format === 'vtt' || request?.format === 'txt' ? request.format : 'srt';
     const { title, kind, serialize } = FORMATS[extension];
     const payload = readPayloadIn(request);
     // Without a source the result would be an empty subtitle file that looks valid.
     if (!(await isSourceFileOrGone(payload.videoPath))) throw new Error('Video path is required');
     const cues = await filmCues(services, payload);
-    const outputPath = await services.askSavePath(window, {
+    const outputPath = await services.askSavePath({
       title,
       kind,
       extension,
@@ -62,9 +62,9 @@ export function registerCaptionFileChannels(
     return { ok: true, outputPath };
   });
 
-  handle('qx:shorts:captions:read-file', async ({ window }) => {
+  handle('qx:shorts:captions:read-file', async () => {
     const extensions = Object.keys(FORMATS);
-    const path = await askOpenPath(services.os, window, {
+    const path = await askOpenPath(services.os, {
       title: '자막 파일 고르기',
       filters: [{ name: '자막 파일', extensions }],
     });

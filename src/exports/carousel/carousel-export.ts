@@ -34,7 +34,7 @@ export interface CarouselServices {
     options: FrameOptions,
   ): Promise<{ framePath: string; sourceSecond: number }>;
   /** Null when the user closed the dialog. */
-  resolveFolder(event: AskerEvent): Promise<string | null>;
+  resolveFolder(): Promise<string | null>;
   freeBytes(dir: string): Promise<number>;
   /** Allows the page to show the file in its folder. */
   remember(path: string): Promise<unknown>;
@@ -107,7 +107,7 @@ export function registerCarouselExport(
     const run = { isCancelled: false };
     running = run;
     try {
-      const parent = await services.resolveFolder(event);
+      const parent = await services.resolveFolder();
       if (!parent) return refused('folder');
       if ((await services.freeBytes(parent)) < total * PAGE_BYTES + DISK_MARGIN_BYTES) return refused('disk');
       dir = await mkdirUniqueIn(parent, carouselFolderName(request.title, new Date(services.now())));

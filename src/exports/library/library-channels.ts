@@ -7,7 +7,7 @@ import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import type { RequestFrame } from '#bridge/request-frame.ts';
 import { eachLimit } from '#kit/each-limit.ts';
 import { fileExists } from '#kit/file-facts.ts';
-import type { Os, Win } from '#platform/types.ts';
+import type { Os } from '#platform/types.ts';
 import { failed } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
 import { listOf } from '#shared/record.ts';
@@ -62,20 +62,20 @@ export function registerExportLibraryChannels(
     return film?.durationSeconds && film.width ? film : null;
   };
 
-  const pickLibraryFile = async (window: Win | undefined, present: string) => {
+  const pickLibraryFile = async (present: string) => {
     if (smokeOutputDir) {
       const dir = join(smokeOutputDir, 'library-relink');
       const name = (await readdir(dir).catch(() => [])).sort().find(isMp4);
       return name ? join(dir, name) : null;
     }
-    return askOpenPath(os, window, {
+    return askOpenPath(os, {
       title: '파일 다시 찾기',
       defaultPath: (await fileExists(dirname(present))) ? dirname(present) : videosDir(),
       filters: [{ name: 'MP4 영상', extensions: ['mp4'] }],
     });
   };
 
-  const pickLibraryFolder = async (window: Win | undefined) => {
+  const pickLibraryFolder = async () => {
     if (smokeOutputDir) {
       const dir = join(smokeOutputDir, 'library-import');
       return readdir(dir).then(
@@ -84,7 +84,7 @@ export function registerExportLibraryChannels(
       );
     }
     const defaultPath = (await services.exportFolder.get()) ?? videosDir();
-    return askOpenPath(os, window, { title: '가져올 폴더 고르기', defaultPath, folder: true });
+    return askOpenPath(os, { title: '가져올 폴더 고르기', defaultPath, folder: true });
   };
 
   handle('qx:shorts:library:list', async () => {
@@ -124,10 +124,10 @@ export function registerExportLibraryChannels(
     return { ok: true };
   });
 
-  handle('qx:shorts:library:relink', async ({ window }, payload) => {
+  handle('qx:shorts:library:relink', async (_event, payload) => {
     const row = await rowOf(payload?.id);
     if (!row) return NOT_OK;
-    const chosen = await pickLibraryFile(window, row.path);
+    const chosen = await pickLibraryFile(row.path);
     if (!chosen) return CANCELED;
     const film = await playableFilm(chosen);
     const answer = film && (await library.relink(row.id, film).catch(() => null));
@@ -136,8 +136,8 @@ export function registerExportLibraryChannels(
     return { ok: true, differs: answer.entry.differs };
   });
 
-  handle('qx:shorts:library:scan', async ({ window }) => {
-    const chosen = await pickLibraryFolder(window);
+  handle('qx:shorts:library:scan', async () => {
+    const chosen = await pickLibraryFolder();
     if (!chosen) return CANCELED;
     try {
       const folder = await realpath(chosen);

@@ -1,6 +1,5 @@
 import { basename, dirname } from 'node:path';
 import type { RequestFrame } from '#bridge/request-frame.ts';
-import type { Win } from '#platform/types.ts';
 import { finiteNumber } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 import { readPayloadIn } from '#shared/render/read-payload.ts';
@@ -45,7 +44,6 @@ const FORMATS = {
 async function exportTimeline(
   services: TimelineServices,
   target: keyof typeof FORMATS,
-  window: Win | undefined,
   request: unknown,
 ): Promise<TimelineAnswer> {
   const payload = readPayloadIn(request);
@@ -60,7 +58,7 @@ async function exportTimeline(
   if (target === 'fcpxml' && points.length === 0) return { ok: false };
 
   const ending = `.${question.extension}`;
-  const outputPath = await services.askSavePath(window, {
+  const outputPath = await services.askSavePath({
     ...question,
     dir: services.documentsDir(),
     nameIn: () => editStemOf(title, productName) + ending,
@@ -112,8 +110,6 @@ export function registerTimelineChannels(
   { registerTrustedShortsHandle: handle }: Pick<RequestFrame, 'registerTrustedShortsHandle'>,
   services: TimelineServices,
 ): void {
-  handle('qx:shorts:export-xml', ({ window }, request) => exportTimeline(services, 'xmeml', window, request));
-  handle('qx:shorts:export-fcpxml', ({ window }, request) =>
-    exportTimeline(services, 'fcpxml', window, request),
-  );
+  handle('qx:shorts:export-xml', (_event, request) => exportTimeline(services, 'xmeml', request));
+  handle('qx:shorts:export-fcpxml', (_event, request) => exportTimeline(services, 'fcpxml', request));
 }

@@ -126,7 +126,7 @@ function timelineRig(changes: Partial<TimelineServices> = {}, endSeconds = 12) {
       playbackSpeed: 1,
       durationSeconds: 2,
     }),
-    askSavePath: async (_window, { nameIn }) => join(rig.dir, await nameIn(rig.dir)),
+    askSavePath: async ({ nameIn }) => join(rig.dir, await nameIn(rig.dir)),
     documentsDir: () => rig.dir,
     rememberMade: async () => {},
     ...changes,

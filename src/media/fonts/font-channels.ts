@@ -28,8 +28,8 @@ export function registerFontChannels(
   handle('qx:shorts:fonts:list', async () =>
     (await loadCatalog()).withoutTranslationFonts(listUserFonts({ dir: getUserFontsDir() })),
   );
-  handle('qx:shorts:fonts:add', async ({ window }) => {
-    const { canceled, filePaths } = await openDialog(window ?? null, {
+  handle('qx:shorts:fonts:add', async () => {
+    const { canceled, filePaths } = await openDialog({
       title: '글꼴 파일 고르기',
       filters: [{ name: '글꼴', extensions: ADD_EXTENSIONS.map((extension) => extension.slice(1)) }],
     });

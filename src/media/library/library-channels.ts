@@ -1,5 +1,4 @@
 import { basename, isAbsolute } from 'node:path';
-import type { AskerEvent } from '#bridge/contract.ts';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { pushToAsker } from '#bridge/push.ts';
 import type { RequestFrame } from '#bridge/request-frame.ts';
@@ -71,10 +70,10 @@ export function registerLibraryChannels(
   const { inAssetsQueue, noteAssetActivity } = services.writes;
 
   /** Returns an empty list when the user chose nothing. */
-  async function askForFiles({ window }: AskerEvent, dialog: keyof typeof DIALOGS): Promise<string[]> {
+  async function askForFiles(dialog: keyof typeof DIALOGS): Promise<string[]> {
     const { title, name, kinds } = DIALOGS[dialog];
     const extensions = kinds.flatMap((kind) => ENTRIES[kind].extensions.map((each) => each.slice(1)));
-    const { canceled, filePaths } = await services.openDialog(window ?? null, {
+    const { canceled, filePaths } = await services.openDialog({
       title,
       filters: [{ name, extensions }],
       several: dialog === 'any',
@@ -93,20 +92,20 @@ export function registerLibraryChannels(
 
   handle('qx:shorts:assets:list-all', library.libraryListAll);
 
-  handle('qx:shorts:assets:add', async (event, payload) => {
+  handle('qx:shorts:assets:add', async (_event, payload) => {
     noteAssetActivity();
     const kind = assetKind(payload?.kind);
     if (!kind) return { canceled: true, reason: 'unsupported' };
-    const [path] = await askForFiles(event, kind === 'videos' ? 'video' : 'picture');
+    const [path] = await askForFiles(kind === 'videos' ? 'video' : 'picture');
     if (!path) return { canceled: true };
     const added = await (kind === 'videos' ? library.addVideoAsset(path) : library.addImageAsset(kind, path));
     if (added.ok) await nameFiles([{ file: added.file, name: basename(path) }]);
     return stored(added);
   });
 
-  handle('qx:shorts:assets:add-any', async (event) => {
+  handle('qx:shorts:assets:add-any', async () => {
     noteAssetActivity();
-    const paths = await askForFiles(event, 'any');
+    const paths = await askForFiles('any');
     if (paths.length === 0) return { canceled: true };
     const result = await library.addLibraryFiles(paths);
     await nameFiles(result.added);

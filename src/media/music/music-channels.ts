@@ -53,8 +53,8 @@ export function registerMusicChannels(
     return { ok: false, reason: fetched.reason };
   });
 
-  handle('qx:shorts:add-bgm-tracks', async ({ window }) => {
-    const { canceled, filePaths } = await os.openDialog(window ?? null, {
+  handle('qx:shorts:add-bgm-tracks', async () => {
+    const { canceled, filePaths } = await os.openDialog({
       title: '배경음악으로 넣을 파일 고르기',
       several: true,
       filters: [{ name: '소리 파일', extensions: [...BGM_EXTENSIONS] }],

@@ -127,10 +127,8 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
       whole.send('Browser.grantPermissions', { origin: server.origin, permissions: PERMISSIONS }),
       filterRequests(session, tab.targetId, { hooks: options.hooks, mayNavigate: letPass }),
       screens.refresh(session),
-      answerFileFields(
-        session,
-        (wanted) => options.openDialog(win, wanted),
-        () => page.connection.send({ kind: 'modal', on: false, fault: 'not-taken' }),
+      answerFileFields(session, options.openDialog, () =>
+        page.connection.send({ kind: 'modal', on: false, fault: 'not-taken' }),
       ),
     ]);
     return {

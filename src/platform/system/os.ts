@@ -96,11 +96,11 @@ export function createOs({ mainWindow, secrets, hooks, dialogFolders, tellDeskto
 
   return {
     showLastMessage,
-    async openDialog(_, options) {
+    async openDialog(options) {
       const filePaths = await ask({ ...options, save: false });
       return { canceled: filePaths.length === 0, filePaths };
     },
-    async saveDialog(_, options) {
+    async saveDialog(options) {
       const [filePath] = await ask({ ...options, save: true });
       return { canceled: filePath === undefined, filePath };
     },

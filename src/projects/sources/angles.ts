@@ -52,13 +52,13 @@ export function createAngleAdder(services: AngleServices): Handler<'qx:shorts:an
     return sounds ? await estimateOffset(...sounds) : NOT_SYNCED;
   }
 
-  return async ({ window }, payload) => {
+  return async (_event, payload) => {
     const projectId = payload?.projectId;
     if (!isValidId(projectId)) return failed('invalid-id');
     const sourcePath = await sourceOf(projectId);
     if (!sourcePath) return failed('no-source');
 
-    const { canceled, filePaths } = await services.openDialog(window ?? null, {
+    const { canceled, filePaths } = await services.openDialog({
       title: '카메라 영상 고르기',
       filters: [{ name: '영상', extensions: CAMERA_EXTENSIONS }],
     });

@@ -82,7 +82,7 @@ export function registerSourceChannels(
   handle('qx:shorts:download:stop', () => ({ ok: true, stopped: stopDownloads() }));
 
   handle('qx:shorts:select-video', async (event) => {
-    const { canceled, filePaths } = await os.openDialog(event.window ?? null, {
+    const { canceled, filePaths } = await os.openDialog({
       title: '영상 고르기',
       filters: intake()?.pickFilters(VIDEO_EXTENSIONS) ?? [
         { name: '영상 파일', extensions: [...VIDEO_EXTENSIONS] },

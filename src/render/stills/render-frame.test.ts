@@ -166,7 +166,7 @@ test('a thumbnail is the own picture, the picked scene, or what the clip begins 
   const thumbnails = createThumbnails({
     ...frames,
     isLibraryFile: (path) => path.startsWith(at('library')),
-    askPicturePath: async (_window, name) => (name === '끝 썸네일.png' ? null : at(name)),
+    askPicturePath: async (name) => (name === '끝 썸네일.png' ? null : at(name)),
     rememberMade: async (path) => saved.push(path),
   });
   const drawn = async (more: Partial<RenderPayload>) => {
@@ -182,7 +182,7 @@ test('a thumbnail is the own picture, the picked scene, or what the clip begins 
   expect(await thumbnails.exportShortsThumbnail(payload)).toEqual({ ok: false, canceled: true });
   expect(saved).toEqual([]);
   const trustedOutputPath = at('new/말.jpg');
-  const answer = await thumbnails.exportShortsThumbnail(payload, { trustedOutputPath });
+  const answer = await thumbnails.exportShortsThumbnail(payload, trustedOutputPath);
   expect(answer).toMatchObject({ ok: true, outputPath: `${trustedOutputPath}.png`, frameKind: 'cover' });
   expect(saved).toEqual([`${trustedOutputPath}.png`]);
 });

@@ -13,7 +13,6 @@ import { fileSize } from '#kit/file-facts.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
 import { saveFinishedFile } from '#media/place-file.ts';
-import type { Win } from '#platform/types.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
 import { sanitizeFileName } from '#shared/file-name.ts';
@@ -48,7 +47,7 @@ interface ThumbnailServices extends FrameRenderer {
   getShortsFrameCacheDir(): Promise<string>;
   isLibraryFile(path: string): boolean;
   /** Lets the user choose where to save a picture, with this suggested name. */
-  askPicturePath(window: Win | undefined, name: string): Promise<string | null>;
+  askPicturePath(name: string): Promise<string | null>;
   rememberMade(path: string): Promise<unknown>;
 }
 
@@ -134,12 +133,12 @@ export function createThumbnails(services: ThumbnailServices) {
     /** Saves the cover picture as PNG. Only runs without a window may specify the path; the page can't. */
     async exportShortsThumbnail(
       payload: RenderPayload,
-      { trustedOutputPath, owner }: { trustedOutputPath?: string; owner?: Win } = {},
+      trustedOutputPath?: string,
     ): Promise<ThumbnailExport> {
       const title = drawnTitle(payload.title, payload.rotate);
       const frame = await renderShortsThumbnailFrame(payload);
       const name = `${sanitizeFileName(title?.line1 || payload.candidate?.title || 'thumbnail')} 썸네일.png`;
-      const chosen = trustedOutputPath || (await services.askPicturePath(owner, name));
+      const chosen = trustedOutputPath || (await services.askPicturePath(name));
       if (!chosen) return { ok: false, canceled: true };
       const wanted = chosen.toLowerCase().endsWith('.png') ? chosen : `${chosen}.png`;
       await mkdir(dirname(wanted), { recursive: true });

@@ -16,7 +16,7 @@ export function buildEbooks(core: Core): Concern {
   });
   const service = createEbookPdfService({
     pickTarget: (fileName) =>
-      askSavePath(core.mainWindow.window() ?? undefined, {
+      askSavePath({
         title: '저장할 곳',
         dir: isolatedSubdir(args.userDataDir, 'Downloads') ?? shell.getPath('downloads'),
         nameIn: () => fileName,

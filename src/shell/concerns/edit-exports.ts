@@ -49,12 +49,8 @@ export function buildEditExports(core: Core): Concern {
       registerCaptionFileChannels(frame, services);
       registerCarouselExport(frame, {
         renderFrame: renderer.frames.renderShortPayloadToFrame,
-        async resolveFolder({ window }) {
-          const place = await exportFolderStore.resolveBatchFolder(
-            window,
-            'remembered',
-            '사진 묶음 저장할 폴더',
-          );
+        async resolveFolder() {
+          const place = await exportFolderStore.resolveBatchFolder('remembered', '사진 묶음 저장할 폴더');
           return place?.folder ?? null;
         },
         freeBytes: freeBytesOf,

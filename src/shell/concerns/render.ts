@@ -12,7 +12,6 @@ import { createFontFolders } from '#media/font-folders.ts';
 import { readImageOrientation } from '#media/image-orientation.ts';
 import { createLayerFileCheck } from '#media/layer-files.ts';
 import { getSfxFilePath, ownSfxFile } from '#media/sfx-catalog.ts';
-import type { Win } from '#platform/types.ts';
 import { videoFaultOf } from '#projects/sources/video-check.ts';
 import { createAngleFile } from '#render/cameras/segment-angle.ts';
 import { createAttachedVideoPick } from '#render/cuts/attached-video.ts';
@@ -113,9 +112,9 @@ function createRenderer(core: Core): Renderer {
   const thumbnails = createThumbnails({
     ...services,
     ...frames,
-    askPicturePath: (window, name) => {
+    askPicturePath: (name) => {
       const video = core.slots.madeFiles.lastVideo();
-      return askForPicture(core, window, { title: '썸네일 저장', name, dir: video && dirname(video) });
+      return askForPicture(core, { title: '썸네일 저장', name, dir: video && dirname(video) });
     },
     rememberMade: (path) => core.slots.madeFiles.remember(path),
   });
@@ -144,11 +143,10 @@ function createRenderer(core: Core): Renderer {
 
 function askForPicture(
   { os, args, shell }: Core,
-  window: Win | undefined,
   { title, name, dir }: { title: string; name: string; dir?: string | null },
 ): Promise<string | null> {
   const askSavePath = createSaveDialog({ saveDialog: os.saveDialog, smokeOutputDir: args.smokeOutputDir });
-  return askSavePath(window, {
+  return askSavePath({
     title,
     dir: dir ?? shell.getPath('pictures'),
     nameIn: () => name,
@@ -174,7 +172,7 @@ export function buildRender(core: Core): Concern {
         inWorkFolder: core.tempFolders.inWorkFolder,
         productName: core.brand.productName,
         smokeOutputDir: core.args.smokeOutputDir,
-        askCoverPath: (window, name) => askForPicture(core, window, { title: '쇼츠 표지 그림 저장', name }),
+        askCoverPath: (name) => askForPicture(core, { title: '쇼츠 표지 그림 저장', name }),
         rememberMade: (path) => core.slots.madeFiles.remember(path),
       });
     },

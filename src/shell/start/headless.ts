@@ -40,7 +40,7 @@ const MODES: Record<HeadlessMode, (job: Job) => Promise<{ line: object; ok: bool
 
   async thumbnail({ core, payload, outputPath }) {
     const { thumbnails } = core.slots.renderer;
-    const line = await thumbnails.exportShortsThumbnail(payload, { trustedOutputPath: outputPath });
+    const line = await thumbnails.exportShortsThumbnail(payload, outputPath);
     return { line, ok: line.ok };
   },
 

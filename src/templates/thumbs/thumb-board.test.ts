@@ -59,7 +59,7 @@ function setUp() {
       toolInputs,
       toolOutputs: new Set(),
       renderFrame,
-      askSavePath: async (_, { nameIn }) => at(await nameIn(dir)),
+      askSavePath: async ({ nameIn }) => at(await nameIn(dir)),
       log() {},
       now: () => world.now,
       ai: {

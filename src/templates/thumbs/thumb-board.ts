@@ -109,12 +109,12 @@ export function registerThumbBoard(services: ThumbBoardServices) {
     }
   });
 
-  register('qx:shorts:tools:thumb-save', async ({ window }, request) => {
+  register('qx:shorts:tools:thumb-save', async (_event, request) => {
     const ticket = textOf(request?.ticket);
     const isPreview = lastPreview?.ticket === ticket && now() - lastPreview.at <= TICKET_MS;
     const picture = isPreview ? lastPreview : ai.aiSlotOf(ticket);
     if (!picture) return refuse('save', 'expired');
-    const wanted = await askSavePath(window, {
+    const wanted = await askSavePath({
       title: SAVE_TITLE,
       dir: dirname(picture.inputPath),
       nameIn: () => `${stemOf(picture.inputPath) || 'video'}-thumbnail.png`,

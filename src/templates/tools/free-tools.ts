@@ -116,7 +116,7 @@ export function createFreeTools(services: FreeToolServices) {
     signal: AbortSignal,
   ): Promise<ReturnType<ToolRequests['qx:shorts:tools:run']>> {
     const extension = outputExtension(options);
-    const wanted = await askSavePath(event.window, {
+    const wanted = await askSavePath({
       title: SAVE_TITLE,
       dir: dirname(input.path),
       nameIn: () => defaultOutputName(tool, input.path, options),
@@ -168,9 +168,9 @@ export function createFreeTools(services: FreeToolServices) {
   }
 
   function register(handle: RegisterHandle): void {
-    handle('qx:shorts:tools:pick', async ({ window }) => {
+    handle('qx:shorts:tools:pick', async () => {
       const filters = [{ name: '영상', extensions: TOOL_DROP_EXTENSIONS.map((dotted) => dotted.slice(1)) }];
-      const path = smokePick || (await askOpenPath(os, window, { title: '영상 고르기', filters }));
+      const path = smokePick || (await askOpenPath(os, { title: '영상 고르기', filters }));
       return path ? acceptToolInput(path) : { canceled: true };
     });
 

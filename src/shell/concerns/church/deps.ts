@@ -148,7 +148,7 @@ export function createChurchDeps(core: Core): ChurchDeps {
       if (!core.args.smokeOutputDir) os.showItem(path);
     },
 
-    pickVideos: ({ window }, options) => os.openDialog(window ?? null, options),
+    pickVideos: os.openDialog,
     hiddenWindowKit: {
       createWindow: (options) => shell.createWindow(options),
       requests: core.requests,
