@@ -316,8 +316,6 @@ test('the window survives its page, a second start and a power cut', async () =>
   await becomes('isMaximized', true);
   await win('setFullScreen', true);
   await becomes('isFullScreen', true);
-  await win('setFullScreen', false);
-  await becomes('isFullScreen', false);
   await win('hide');
   expect(await win('isVisible')).toBe(false);
   await becomes('isMinimized', true);

@@ -216,7 +216,6 @@ export interface WinEvents {
   /** This event and `moved` come when resizing or moving has finished. */
   resized: () => void;
   moved: () => void;
-  'leave-full-screen': () => void;
 }
 
 /** All functions can also be called after the window was closed. */

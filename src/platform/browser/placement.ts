@@ -57,7 +57,6 @@ export function createPlacement({ tab, wanted, events, screens }: PlacementOptio
       hidden = false;
       events.emit('show');
     }
-    if (last.state === 'fullscreen' && state !== 'fullscreen') events.emit('leave-full-screen');
     if (last.bounds.width !== bounds.width || last.bounds.height !== bounds.height) events.emit('resized');
     if (last.bounds.x !== bounds.x || last.bounds.y !== bounds.y) events.emit('moved');
   }

@@ -71,7 +71,6 @@ export function createMainWindow(options: MainWindowOptions) {
   let isQuitting = false;
   let isUpdating = false;
   let uiLoaded = false;
-  let hidesAfterFullScreen = false;
   let lastCrashReloadAt: number | null = null;
   let sealReloaded = false;
   const sealErrors = new Set<string>();
@@ -101,10 +100,7 @@ export function createMainWindow(options: MainWindowOptions) {
     win.page.setMuted(true);
     options.pushHidden();
     win.page.setThrottling(false);
-    // A full-screen window must leave that mode before it is hidden. Otherwise a black screen stays.
-    hidesAfterFullScreen = win.isFullScreen();
-    if (hidesAfterFullScreen) win.setFullScreen(false);
-    else win.hide();
+    win.hide();
     log('window', 'hidden');
   };
 
@@ -188,11 +184,6 @@ export function createMainWindow(options: MainWindowOptions) {
     win.on('show', () => {
       page.setThrottling(true);
       page.setMuted(false);
-    });
-    win.on('leave-full-screen', () => {
-      if (!hidesAfterFullScreen) return;
-      hidesAfterFullScreen = false;
-      win.hide();
     });
     win.on('resized', save);
     win.on('moved', save);
