@@ -25,7 +25,7 @@ vi.stubEnv('HOME', home);
 
 let running: RunningBrowser;
 const session = createWebSession(
-  { partition: 'persist:test', proxyPort: () => startGuardProxy(hostile.network) },
+  { partition: 'test', proxyPort: () => startGuardProxy(hostile.network) },
   async (options) => {
     const profileDir = newFolder('link-profile');
     running = await startBrowser({ ...options, executablePath, profileDir, headless: true, onGpuGone() {} });

@@ -62,7 +62,6 @@ export function createDesktop(options: DesktopOptions): Desktop {
   let pageServer: Promise<PageServer> | null = null;
   let kept: KeptValues | undefined;
   let main: OwnWindow | undefined;
-  let lastId = 0;
   let tellBegun = () => {};
   const browserBegun = new Promise<void>((done) => {
     tellBegun = done;
@@ -135,8 +134,7 @@ export function createDesktop(options: DesktopOptions): Desktop {
   });
 
   function createWindow(wanted: WindowOptions): OwnWindow {
-    lastId += 1;
-    const win = wanted.show ? openMainWindow(lastId, wanted) : hiddenWindows.create(lastId, wanted);
+    const win = wanted.show ? openMainWindow(wanted) : hiddenWindows.create(wanted);
     windows.add(win);
     win.on('closed', () => {
       tellBegun();
@@ -149,13 +147,12 @@ export function createDesktop(options: DesktopOptions): Desktop {
     return win;
   }
 
-  function openMainWindow(id: number, window: WindowOptions): OwnWindow {
+  function openMainWindow(window: WindowOptions): OwnWindow {
     if (main) throw new Error('There is one visible window at a time');
     const needsDisplay = process.platform === 'linux' && !isHeadless;
     if (needsDisplay && !env.DISPLAY && !env.WAYLAND_DISPLAY) throw new DesktopError('no-display');
     kept ??= createKeptValues(join(profileDir(), 'kept-values.json'));
     main = createMainWindow({
-      id,
       window,
       appDir,
       profileDir: profileDir(),
@@ -187,7 +184,7 @@ export function createDesktop(options: DesktopOptions): Desktop {
     browserBegun: () => browserBegun,
     createWindow,
     createWebSession(wanted) {
-      const ownDir = () => join(profileDir(), wanted.partition.replace(/^persist:/, ''));
+      const ownDir = () => join(profileDir(), wanted.partition);
       const session = createWebSession(wanted, async ({ args, blocksPopups }) =>
         start(false, args, { profileDir: ownDir(), blocksPopups }),
       );

@@ -133,8 +133,6 @@ export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow
     appendSwitch: (key, value) => void switches.set(key, value),
     hasSwitch: (key) =>
       switches.has(key) || switchesOf(options.argv).some((arg) => arg.split('=')[0] === `--${key}`),
-    // Windows groups a browser's windows by the browser's own id, so this call has no effect.
-    setAppUserModelId: () => {},
     getPath,
     takeInstanceLock() {
       try {

@@ -72,7 +72,6 @@ export interface Shell {
   setUserDataDir(dir: string): void;
   appendSwitch(name: string, value?: string): void;
   hasSwitch(name: string): boolean;
-  setAppUserModelId(id: string): void;
 
   /** The path of one of the system's folders. Throws for "logs" when the system has none. */
   getPath(name: PathName): string;
@@ -169,22 +168,15 @@ export interface WindowOptions {
   /** False stops all scripts in a hidden window's page, including those in attributes. */
   scripts?: false;
   session?: {
-    inMemory: true;
     allow(url: string): boolean;
     /** Serves everything that this hidden window loads, including its page. All addresses are media addresses then. */
     media?: MediaHandler;
   };
-  // These options have no effect in a browser's window.
-  resizable?: boolean;
-  minimizable?: boolean;
-  maximizable?: boolean;
-  fullscreenable?: boolean;
-  menuBar?: boolean;
 }
 
 export interface WebSessionOptions {
   /** The name of a separate browser profile in the user-data folder, which is kept between runs. */
-  partition: `persist:${string}`;
+  partition: string;
   /** The port of a SOCKS 5 proxy on 127.0.0.1 for all connections. Called when the session's browser starts. */
   proxyPort(): Promise<number>;
 }
@@ -220,7 +212,6 @@ export interface WinEvents {
 
 /** All functions can also be called after the window was closed. */
 export interface Win {
-  readonly id: number;
   isDestroyed(): boolean;
   close(): void;
   destroy(): void;
@@ -271,7 +262,6 @@ export interface Page {
   /** The zoom factor is 1.2 to the power of `level`. */
   setZoomLevel(level: number): void;
   setMuted(on: boolean): void;
-  setThrottling(on: boolean): void;
   toggleInspector(): void;
   edit(command: 'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'pastePlain' | 'delete' | 'selectAll'): void;
   /** Returns a picture of the page, by default a PNG. `quality` applies to JPEG, from 0 to 100. */
@@ -282,7 +272,7 @@ export interface Page {
   }): Promise<Uint8Array>;
   /** Makes the browser release memory that it only keeps as a cache, such as decoded pictures. */
   releaseMemory(): Promise<void>;
-  printPdf(options: { background: boolean; cssPageSize: boolean; outline: boolean }): Promise<Uint8Array>;
+  printPdf(): Promise<Uint8Array>;
   on<Name extends keyof PageEvents>(name: Name, listener: PageEvents[Name]): void;
   /** Called when the page tries to open a window. The window itself never opens. */
   onNewWindow(listener: (url: string) => void): void;

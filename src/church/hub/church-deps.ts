@@ -7,7 +7,7 @@ import type { ProcessResult, RunOptions } from '#kit/process/run-process.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import type { AddLibraryFiles } from '#media/library/types.ts';
 import type { MusicLibrary } from '#media/music/music-library.ts';
-import type { Os, Requests, Shell } from '#platform/types.ts';
+import type { Os, Shell } from '#platform/types.ts';
 import type { PeekCache } from '#projects/downloads/peek-cache.ts';
 import type { YtDlp } from '#projects/downloads/yt-dlp.ts';
 import type { RemovedProject } from '#projects/project-removal.ts';
@@ -139,12 +139,7 @@ export interface ChurchDeps {
 
   // Windows.
   pickVideos: Os['openDialog'];
-  hiddenWindowKit: {
-    createWindow: Shell['createWindow'];
-    requests: Requests;
-    /** Returns the path of a built page by its file name. */
-    pageFile(name: string): string;
-  };
+  createWindow: Shell['createWindow'];
   /** Saves the main window's position and zoom immediately. */
   saveWindow(): boolean;
   /** Whether the user works in the application. */

@@ -9,7 +9,7 @@ export const registerPhotoIpc: ChurchStep = ({ deps }) => {
   const { registerHandle: handle, photoStageDir: stage, fontsDir: fonts } = deps;
   const tools = createPhotoTools(deps);
   const folders = { stage, fonts, decor: join(deps.shippedAssetsDir, 'photo-decor') };
-  const host = stageHostFor({ createWindow: deps.hiddenWindowKit.createWindow, folders }, tools);
+  const host = stageHostFor({ createWindow: deps.createWindow, folders }, tools);
   const files = createPhotoFiles(deps, tools, host);
   deps.busyTests.set(files.isBusy, null);
 

@@ -56,7 +56,7 @@ export function createEbookPdfService({
       title: '',
       show: false,
       scripts: false,
-      session: { inMemory: true, allow: (url) => allowEbookRequest(url, pageUrl) },
+      session: { allow: (url) => allowEbookRequest(url, pageUrl) },
     });
     try {
       const [fonts, whole] = await Promise.all([fontCss(), inlineEbookImages(html, readImage)]);
@@ -66,7 +66,7 @@ export function createEbookPdfService({
       );
       await window.page.loadURL(pageUrl);
       await pause(SETTLE_MS);
-      return await window.page.printPdf({ background: true, cssPageSize: true, outline: true });
+      return await window.page.printPdf();
     } finally {
       window.destroy();
       await rm(path, { force: true }).catch(() => {});

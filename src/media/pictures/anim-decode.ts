@@ -73,7 +73,6 @@ export function createFrameDecoder(shell: Pick<Shell, 'createWindow'>, blankPage
     const win = shell.createWindow({ width: 64, height: 64, title: '', show: false });
     let timer: NodeJS.Timeout | undefined;
     try {
-      win.page.setThrottling(false);
       await win.page.loadFile(blankPage);
       const decoding = win.page.run(
         `(${decodeInPage})("${webp.toString('base64')}", ${JSON.stringify(LIMITS)})

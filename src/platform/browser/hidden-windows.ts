@@ -24,7 +24,7 @@ interface HiddenWindowsOptions {
 export function createHiddenWindows({ appDir, start, server, answer }: HiddenWindowsOptions) {
   const browser = createBrowserOnNeed(start);
 
-  function create(id: number, wanted: WindowOptions): OwnWindow {
+  function create(wanted: WindowOptions): OwnWindow {
     const events = createEvents<WinEvents>();
     const bounds: Rect = { x: 0, y: 0, width: wanted.width, height: wanted.height };
     let destroyed = false;
@@ -78,7 +78,6 @@ export function createHiddenWindows({ appDir, start, server, answer }: HiddenWin
     let markEnded = () => {};
     const nothing = () => {};
     const win: OwnWindow = {
-      id,
       ended: new Promise((done) => {
         markEnded = done;
       }),

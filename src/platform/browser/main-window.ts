@@ -51,7 +51,6 @@ export interface OwnWindow extends Win {
 }
 
 interface MainWindowOptions {
-  id: number;
   window: WindowOptions;
   appDir: string;
   profileDir: string;
@@ -241,7 +240,6 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
   }
 
   const win: OwnWindow = {
-    id: options.id,
     ended,
     askToClose,
     pageAgrees,

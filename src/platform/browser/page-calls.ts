@@ -42,13 +42,13 @@ export function createPageCalls(
     async releaseMemory() {
       await (await tab).session.send('Memory.simulatePressureNotification', { level: 'critical' });
     },
-    async printPdf({ background, cssPageSize, outline }) {
+    async printPdf() {
       const { session } = await tab;
       const { data } = await session.send('Page.printToPDF', {
-        printBackground: background,
-        preferCSSPageSize: cssPageSize,
-        generateDocumentOutline: outline,
-        generateTaggedPDF: outline,
+        printBackground: true,
+        preferCSSPageSize: true,
+        generateDocumentOutline: true,
+        generateTaggedPDF: true,
         marginTop: 0,
         marginBottom: 0,
         marginLeft: 0,

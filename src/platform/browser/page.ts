@@ -307,9 +307,6 @@ export function createPage(options: PageOptions): OwnPage {
     zoomLevel: () => Math.log(zoom) / Math.log(1.2),
     setZoomLevel: (level) => page.setZoomFactor(1.2 ** level),
     setMuted: (on) => later((tab) => options.setMuted?.(tab, on) ?? Promise.resolve()),
-    setThrottling() {
-      // The browser is started with options that never slow down hidden pages, so this call has nothing to do.
-    },
     ...createPageCalls(tab, later),
     on: events.on,
     onNewWindow: (listener) => void newWindowListeners.push(listener),

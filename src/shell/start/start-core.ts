@@ -65,7 +65,6 @@ export function startCore(desktop: Desktop, source: StartSource): void {
     return;
   }
 
-  if (process.platform === 'win32') shell.setAppUserModelId(brand.appId);
   try {
     if (!shell.takeInstanceLock()) {
       if (isHeadless) refuse('The application is open already and keeps its data to itself.');

@@ -66,11 +66,6 @@ export function startQuitRun({ shell, os, brand, startup, logsDir, openExternal 
       height: 260,
       title: productName,
       show: true,
-      resizable: false,
-      minimizable: false,
-      maximizable: false,
-      fullscreenable: false,
-      menuBar: false,
     });
     // This is delayed, so that a window that failed to open can report its reason first.
     win.on('closed', () => setImmediate(quitAfterNotice, ''));

@@ -47,7 +47,6 @@ function openWindow(options: Partial<MainWindowOptions> = {}) {
       url: () => url,
       zoomLevel: () => 0,
       setMuted: note('muted'),
-      setThrottling: note('throttling'),
       run: async () => {},
       reload: note('reload'),
       loadFile: async () => note('load')(),
@@ -177,7 +176,7 @@ test('on macOS the window hides while automatic drafts need its page, unless the
   expect(isPrevented(tell, 'close')).toBe(false);
   tell('loaded');
   expect(isPrevented(tell, 'close')).toBe(true);
-  expect(taken()).toEqual(['muted true', 'push hidden', 'throttling false', 'hide', 'log window hidden']);
+  expect(taken()).toEqual(['muted true', 'push hidden', 'hide', 'log window hidden']);
   expect(isPrevented(tell, 'close')).toBe(false);
   const quitting = openWindow({ drafts, platform: 'darwin' });
   quitting.tell('before-quit');

@@ -99,7 +99,6 @@ export function createMainWindow(options: MainWindowOptions) {
   const hide = (win: Win) => {
     win.page.setMuted(true);
     options.pushHidden();
-    win.page.setThrottling(false);
     win.hide();
     log('window', 'hidden');
   };
@@ -181,10 +180,7 @@ export function createMainWindow(options: MainWindowOptions) {
       event.preventDefault();
       hide(win);
     });
-    win.on('show', () => {
-      page.setThrottling(true);
-      page.setMuted(false);
-    });
+    win.on('show', () => page.setMuted(false));
     win.on('resized', save);
     win.on('moved', save);
     win.on('closed', () => {

@@ -101,7 +101,6 @@ export function createFaceDetector(shell: Pick<Shell, 'createWindow'>, blankPage
   async function run(script: string): Promise<unknown> {
     if (!win || win.isDestroyed()) {
       win = shell.createWindow({ width: 64, height: 64, title: 'face', show: false });
-      win.page.setThrottling(false);
       await win.page.loadFile(blankPage);
     }
     return win.page.run(script);

@@ -24,7 +24,6 @@ function setUp(...conducts: Conduct[]) {
       on(_name: string, listener: () => void) {
         onGone = listener;
       },
-      setThrottling() {},
       loadFile: async () => {},
       async run(script: string) {
         const id = /^__personSeg\("(.+)"\)$/.exec(script)?.[1];

@@ -125,13 +125,12 @@ export function createPersonSegmenter(services: SegmenterServices): PersonSegmen
       title: '',
       show: false,
       bridge: SEGMENTER_BRIDGE,
-      session: { inMemory: true, allow: allowSegmentUrl },
+      session: { allow: allowSegmentUrl },
     });
     win = own;
     const onGone = () => win === own && interrupt(stopError('window-gone'));
     own.on('closed', onGone);
     own.page.on('gone', onGone);
-    own.page.setThrottling(false);
     try {
       const started = own.page.loadFile(services.pageFile).then(() => own.page.run(pageSource()));
       // Allows more time, because this may include starting a browser and compiling the runtime.

@@ -104,7 +104,7 @@ export async function withStages<Result>(
 
   const roots = { ...folders, run };
   const allow = (url: string) => stageRequestOk(url, roots) !== null;
-  const session = { inMemory: true, allow, media: serveStage(roots) } as const;
+  const session = { allow, media: serveStage(roots) };
   const ending = new AbortController();
   const stop = () => ending.abort(signal?.reason);
   const onGone = () => ending.abort(new Error('render-gone'));

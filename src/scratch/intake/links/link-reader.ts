@@ -7,7 +7,7 @@ import { type HostTurns, linkWindowOn, openLinkWindow, plainUserAgentOn } from '
 
 const LINK_WINDOW = { width: 1280, height: 900 };
 /** All hidden windows for links share these cookies and this cache, also between runs. No other window uses them. */
-const LINK_PARTITION = 'persist:qx-link';
+const LINK_PARTITION = 'qx-link';
 
 interface LinkReaderOptions {
   shell: Pick<Shell, 'isPackaged' | 'createWebSession'>;

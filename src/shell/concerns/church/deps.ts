@@ -149,11 +149,7 @@ export function createChurchDeps(core: Core): ChurchDeps {
     },
 
     pickVideos: os.openDialog,
-    hiddenWindowKit: {
-      createWindow: (options) => shell.createWindow(options),
-      requests: core.requests,
-      pageFile: (name) => join(shell.appDir, 'ui', name),
-    },
+    createWindow: shell.createWindow,
     saveWindow: core.mainWindow.save,
     windowSeen: () => shell.windows().some((win) => win.isVisible() && win.isFocused()),
     notifyIfAway: core.notifyIfAway,
