@@ -7,7 +7,7 @@ import { asRecord } from '#shared/record.ts';
 import { FEEDBACK_CRASH_HEADS, fitVersion, foldPlatform, isOneOf } from './feedback/formats.ts';
 
 const CRASH_KINDS = ['uncaught', 'render-gone', 'gpu-gone'] as const;
-export type CrashKind = (typeof CRASH_KINDS)[number];
+type CrashKind = (typeof CRASH_KINDS)[number];
 
 /**
  * The file that records a crash, beside the diagnostic log. It contains only the time and kind of the crash, and the
@@ -67,16 +67,6 @@ export function crashReportText(
   // The core continues to run after an exception, so the text mustn't always say that the application closed.
   const what = `${kind === 'uncaught' ? erred : closed} ${CRASH_KIND_WORDS[kind]}(${kind})`;
   return [what, at, `앱 판 ${fitVersion(app.appVersion)}`, foldPlatform(app.platform)].join(' · ');
-}
-
-/** The kind of a crash. Null when a process ended on purpose, or when it handles its own failures. */
-export function crashKindFrom(
-  source: 'render' | 'child',
-  { reason, type }: { reason?: string; type?: string },
-): CrashKind | null {
-  if (!reason || reason === 'clean-exit') return null;
-  if (source === 'render') return 'render-gone';
-  return type === 'GPU' ? 'gpu-gone' : null;
 }
 
 /**

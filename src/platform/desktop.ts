@@ -119,8 +119,7 @@ export function createDesktop(options: DesktopOptions): Desktop {
       headless: !visible || isHeadless,
       debugPort: visible && isCheck('QX_DESKTOP_DEBUG_PORT'),
       args: [...processShell.switches(), ...args],
-      onGpuGone: (exitCode) =>
-        processShell.events.emit('child-gone', { type: 'GPU', reason: 'crashed', exitCode }),
+      onGpuGone: (exitCode) => processShell.events.emit('gpu-gone', exitCode),
       onBegun: tellBegun,
       ...own,
     });

@@ -41,7 +41,8 @@ export interface ShellEvents {
   'open-url': (url: string) => void;
   'before-quit': (event: Preventable) => void;
   'will-quit': (event: Preventable) => void;
-  'child-gone': (details: { type: string; reason: string; exitCode: number }) => void;
+  /** The browser's process for drawing has crashed. */
+  'gpu-gone': (exitCode: number) => void;
 }
 
 /** The facts that the system stores about an installed application. */

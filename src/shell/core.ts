@@ -130,7 +130,7 @@ export function createCore({ desktop, brand, config: allConfig, args, startup, e
     fontSteps,
     drafts: () => slots.autoDrafts,
     log,
-    onCrash: (kind) => writeCrashMarker(inUserData(), kind),
+    onCrash: () => writeCrashMarker(inUserData(), 'render-gone'),
     onLoadFailed(error) {
       log('window', `the page did not load: ${error}`);
       // Other errors come from the page itself, for example when its window was closed while loading.

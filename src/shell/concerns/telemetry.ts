@@ -1,5 +1,4 @@
 import { homedir, hostname } from 'node:os';
-import { crashKindFrom } from '#diagnostics/crash-marker.ts';
 import { runSelfTest, selfTestAllowed, startMainSentry } from '#diagnostics/telemetry/error-reports.ts';
 import {
   createLiveLatch,
@@ -58,11 +57,9 @@ export function buildTelemetry(core: Core): Concern {
     for (const name of ['second-instance', 'window-all-closed', 'before-quit'] as const) {
       shell.on(name, () => client.addBreadcrumb({ category: 'desktop', message: name }));
     }
-    shell.on('child-gone', (details) => {
-      const message = `${details.type} process ended: ${details.reason}`;
-      if (crashKindFrom('child', details)) client.captureEvent({ level: 'warning', message });
-      else client.addBreadcrumb({ category: 'child-process', message });
-    });
+    shell.on('gpu-gone', () =>
+      client.captureEvent({ level: 'warning', message: 'GPU process ended: crashed' }),
+    );
     if (selfTestAllowed({ dsn, isolated, env })) runSelfTest(names);
   });
 

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { crashKindFrom, writeCrashMarker } from '#diagnostics/crash-marker.ts';
+import { writeCrashMarker } from '#diagnostics/crash-marker.ts';
 import { createDiagLog } from '#diagnostics/diagnostic-log.ts';
 import type { Core } from '../core.ts';
 import { readText } from './built-files.ts';
@@ -13,11 +13,9 @@ export function keepLog({ shell, brand, slots, log, inUserData, appVersion, env 
   // terminal.
   for (const event of ['uncaughtException', 'unhandledRejection']) process.on(event, console.error);
   process.on('warning', ({ name, message }) => name === 'NotSaved' && log('not-saved', message));
-  shell.on('child-gone', (details) => {
-    const kind = crashKindFrom('child', details);
-    if (!kind) return;
-    log('crash', `${kind} ${details.reason} ${details.exitCode}`);
-    writeCrashMarker(inUserData(), kind);
+  shell.on('gpu-gone', (exitCode) => {
+    log('crash', `gpu-gone crashed ${exitCode}`);
+    writeCrashMarker(inUserData(), 'gpu-gone');
   });
   log('startup', `${appVersion} ${process.platform}`);
   if (!shell.isPackaged && !env.QX_UI_DEV_SERVER_URL) {

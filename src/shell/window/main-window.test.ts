@@ -145,7 +145,7 @@ test('a page that dies is loaded again, but not over and over', () => {
     return taken();
   };
   expect(crash('clean-exit')).toEqual([]);
-  expect(crash()).toEqual(['log crash render-gone crashed 5', 'marker render-gone', 'reload']);
+  expect(crash()).toEqual(['log crash render-gone crashed 5', 'marker', 'reload']);
   vi.advanceTimersByTime(10_000);
   expect(crash()).toContain('load data:');
   vi.advanceTimersByTime(20_000);

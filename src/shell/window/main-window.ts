@@ -1,8 +1,6 @@
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import {
-  type CrashKind,
-  crashKindFrom,
   isMainUiUrl,
   shouldReloadAfterCrash,
   shouldReloadAfterSealError,
@@ -46,7 +44,7 @@ export interface MainWindowOptions {
   fontSteps: FontSteps | null;
   drafts(): WindowDrafts;
   log(kind: string, message: string): void;
-  onCrash(kind: CrashKind): void;
+  onCrash(): void;
   onLoadFailed(error: unknown): void;
   /** Tells the page that it is hidden and continues in the background. */
   pushHidden(): void;
@@ -104,10 +102,9 @@ export function createMainWindow(options: MainWindowOptions) {
   };
 
   const recover = (win: Win, details: { reason: string; exitCode: number }) => {
-    const kind = crashKindFrom('render', details);
-    if (!kind) return;
-    log('crash', `${kind} ${details.reason} ${details.exitCode}`);
-    options.onCrash(kind);
+    if (details.reason === 'clean-exit') return;
+    log('crash', `render-gone ${details.reason} ${details.exitCode}`);
+    options.onCrash();
     const reloads = shouldReloadAfterCrash(lastCrashReloadAt, now());
     if (reloads) lastCrashReloadAt = now();
     setTimeout(() => {
