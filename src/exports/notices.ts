@@ -24,7 +24,7 @@ export function createRenderNotice({
     if (smokeOutputDir) return;
     const made = Math.max(1, count || 1);
     const body = `${made > 1 ? `${made}개 ` : ''}쇼츠 렌더링이 완료되었습니다.`;
-    os.notify?.({ title: productName, body }, () => {
+    os.notify({ title: productName, body }, () => {
       if (outputPath) os.showItem(outputPath);
       else if (outputDirectory) void os.openPath(outputDirectory);
     });

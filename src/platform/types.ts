@@ -429,13 +429,9 @@ export interface Os {
   writeClipboard(text: string): void;
   /** Moves a file or folder to the system's trash. Rejects when that fails, and never deletes anything. */
   trash(path: string): Promise<void>;
-  /** Absent when the system has no notices. */
-  notify?: (notice: { title: string; body: string }, onClick: () => void) => void;
-  power: {
-    start(kind: 'prevent-app-suspension'): number;
-    stop(id: number): void;
-    isStarted(id: number): boolean;
-  };
+  notify(notice: { title: string; body: string }, onClick: () => void): void;
+  /** Keeps the computer awake until the returned function is called. Throws when the system has no program for that. */
+  stayAwake(): () => void;
   /** Encrypts texts with a key from the system's store. Every function may throw. */
   secrets: { available(): boolean; seal(text: string): Uint8Array; open(sealed: Uint8Array): string };
   /** A fetch function like the global one, whose requests are also passed to the hooks below. */

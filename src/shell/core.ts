@@ -81,7 +81,7 @@ export function createCore({ desktop, brand, config: allConfig, args, startup, e
   const mediaProbe = createMediaProbe(resolveMediaBinary);
 
   const push = createPush({ windows: shell.windows, mainWindow: () => mainWindow.window() });
-  const keepAwake = createKeepAwake(os.power, console.log);
+  const keepAwake = createKeepAwake(os.stayAwake, console.log);
   const heavyLock = createHeavyLock();
   const heavyMedia = createHeavyMedia(heavyLock);
   const openExternal = createExternalOpener({
@@ -237,7 +237,7 @@ export function createCore({ desktop, brand, config: allConfig, args, startup, e
      */
     notifyIfAway(body: string): boolean {
       const isAway = !shell.windows().some((win) => win.isFocused());
-      if (!os.notify || args.smokeOutputDir || !isAway) return false;
+      if (args.smokeOutputDir || !isAway) return false;
       os.notify({ title: brand.productName, body }, () => mainWindow.show());
       return true;
     },

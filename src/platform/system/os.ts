@@ -15,7 +15,7 @@ import type { TellDesktop } from './desktop-notices.ts';
 import type { createDialogFolders } from './dialog-folders.ts';
 import type { DialogRequest } from './dialog-programs.ts';
 import { NoDialogProgram, showDialog, showLastMessage } from './dialogs.ts';
-import { createPower } from './power.ts';
+import { stayAwake } from './power.ts';
 
 /**
  * Opens a file, folder or link as a double-click would. The name is passed in a variable, so that no character in it can
@@ -149,7 +149,7 @@ export function createOs({ mainWindow, secrets, hooks, dialogFolders, tellDeskto
     },
     clickNotice: (id) => notices.get(id)?.(),
     raiseDialog: () => shownDialog?.abort(),
-    power: createPower(),
+    stayAwake,
     secrets,
     async fetch(input, init) {
       // The request is passed on unchanged. A copy would lose its abort signal after the next garbage collection.

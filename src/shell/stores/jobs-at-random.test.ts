@@ -20,13 +20,9 @@ posixTest('twenty jobs that are stopped at any moment leave nothing behind', asy
     },
   });
   const blockers = new Set<number>();
-  const awake = createKeepAwake({
-    start: () => {
-      blockers.add(1);
-      return 1;
-    },
-    stop: (id) => blockers.delete(id),
-    isStarted: (id) => blockers.has(id),
+  const awake = createKeepAwake(() => {
+    blockers.add(1);
+    return () => void blockers.delete(1);
   });
   const queues = [createSegmentQueue(), createSegmentQueue(), createSegmentQueue()];
 

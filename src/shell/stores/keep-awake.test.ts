@@ -4,19 +4,16 @@ import { createKeepAwake, type KeepAwake } from './keep-awake.ts';
 let running: Set<number>;
 let lines: string[];
 let awake: KeepAwake;
-const power = {
-  start: vi.fn(() => {
-    running.add(running.size);
-    return running.size - 1;
-  }),
-  stop: (id: number) => void running.delete(id),
-  isStarted: (id: number) => running.has(id),
-};
+const stayAwake = vi.fn(() => {
+  const id = running.size;
+  running.add(id);
+  return () => void running.delete(id);
+});
 beforeEach(() => {
   vi.useFakeTimers();
   running = new Set();
   lines = [];
-  awake = createKeepAwake(power, (line) => lines.push(line));
+  awake = createKeepAwake(stayAwake, (line) => lines.push(line));
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -53,7 +50,7 @@ test('a forgotten hold ends after three hours, all holds at quit', () => {
 });
 
 test('a system without a blocker holds up nothing', async () => {
-  power.start.mockImplementationOnce(() => {
+  stayAwake.mockImplementationOnce(() => {
     throw new Error('unsupported');
   });
   expect(await awake.during('recommend', () => awake.count())).toBe(1);

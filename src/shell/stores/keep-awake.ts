@@ -3,21 +3,19 @@ import type { Os } from '#platform/types.ts';
 const KEEP_AWAKE_REASONS = ['download', 'transcribe', 'recommend', 'render', 'intake'] as const;
 type KeepAwakeReason = (typeof KEEP_AWAKE_REASONS)[number];
 
-/** Keeps the system awake but allows the display to turn off. */
-const KEEP_AWAKE_KIND = 'prevent-app-suspension';
 /** A job that never ends must not keep a laptop awake all night. */
 const KEEP_AWAKE_MAX_MS = 3 * 60 * 60_000;
 
 export type KeepAwake = ReturnType<typeof createKeepAwake>;
 
 /** Keeps the machine awake while at least one caller needs it. */
-export function createKeepAwake(power: Os['power'], log: (line: string) => void = () => {}) {
+export function createKeepAwake(stayAwake: Os['stayAwake'], log: (line: string) => void = () => {}) {
   const holds = new Map<symbol, NodeJS.Timeout>();
-  let blocker: number | null = null;
+  let letSleep: (() => void) | null = null;
 
   const turnOn = (reason: KeepAwakeReason) => {
     try {
-      blocker = power.start(KEEP_AWAKE_KIND);
+      letSleep = stayAwake();
       log(`keep-awake on ${holds.size} ${reason}`);
     } catch {
       // If this fails, the work continues without it.
@@ -25,13 +23,9 @@ export function createKeepAwake(power: Os['power'], log: (line: string) => void 
   };
 
   const turnOff = (reason: KeepAwakeReason | 'quit') => {
-    if (blocker === null) return;
-    try {
-      if (power.isStarted(blocker)) power.stop(blocker);
-    } catch {
-      // If this fails, the system releases the blocker when the application ends.
-    }
-    blocker = null;
+    if (!letSleep) return;
+    letSleep();
+    letSleep = null;
     log(`keep-awake off ${holds.size} ${reason}`);
   };
 
