@@ -6,22 +6,22 @@ import type { Model } from '#kit/models/serve-model.ts';
 import { captureProcessOutput } from '#kit/process/run-process.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { PersonBox } from '../requests.ts';
-import type { CutoutRecipe } from './cutout-models.ts';
-import { inputDims, maskFromOutput, outputPeak, personBox, prepTensor, secondPassBox } from './mask-steps.ts';
+import { maskFromOutput, outputPeak, personBox, prepTensor } from './mask-steps.ts';
 import { refineMask } from './refine-mask.ts';
 
 /**
  * The model's output is scaled up to 255 even when there is no person. With a raw maximum below this value, there is
  * none.
  */
-const MINMAX_MIN_PEAK = 0.5;
+const MIN_PEAK = 0.5;
+/** The model takes a square, into which the picture is squeezed. */
+const MODEL_SIZE: Size = { width: 1024, height: 1024 };
 
 export interface CutoutJob extends Size {
   ffmpegPath: string;
   inPath: string;
   outPath: string;
   modelPath: string;
-  model: CutoutRecipe;
 }
 
 const tmpPngPath = (out: string) => join(dirname(out), `.${basename(out, '.png')}.${process.pid}.tmp.png`);
@@ -50,7 +50,6 @@ function withAlpha(rgb: Uint8Array, alpha: Uint8Array): Uint8Array {
 
 /** Writes no file when the picture has no person. */
 export async function cutoutImage(session: Model, job: CutoutJob): Promise<{ box: PersonBox | null }> {
-  const { model, width, height } = job;
   const ffmpegRun = (args: string[], input?: Uint8Array) =>
     captureProcessOutput(job.ffmpegPath, ['-v', 'error', ...args], { input });
   const decode = async (size: Size) =>
@@ -59,38 +58,18 @@ export async function cutoutImage(session: Model, job: CutoutJob): Promise<{ box
       size,
     );
 
-  /** Returns the mask in the size `shown`. */
-  async function runModel(rgb: Uint8Array, size: Size, shown: Size) {
-    const input = { data: prepTensor(rgb, model), dims: [1, 3, size.height, size.width] };
-    const { data, dims } = (await session.run({ [session.inputNames[0]!]: input }))[session.outputNames[0]!]!;
-    const maskSize = { width: dims.at(-1)!, height: dims.at(-2)! };
-    const alpha = await ffmpegRun(
-      [...rawInput('gray', maskSize), ...scale(shown, 'bicubic'), ...raw('gray'), '-'],
-      maskFromOutput(data, model.output),
-    );
-    return { alpha, isSure: model.output !== 'minmax' || outputPeak(data) >= MINMAX_MIN_PEAK };
-  }
+  const [rgb, small] = await Promise.all([decode(job), decode(MODEL_SIZE)]);
+  const input = { data: prepTensor(small), dims: [1, 3, MODEL_SIZE.height, MODEL_SIZE.width] };
+  const { data, dims } = (await session.run({ [session.inputNames[0]!]: input }))[session.outputNames[0]!]!;
+  if (outputPeak(data) < MIN_PEAK) return { box: null };
+  const maskSize = { width: dims.at(-1)!, height: dims.at(-2)! };
+  const alpha = await ffmpegRun(
+    [...rawInput('gray', maskSize), ...scale(job, 'bicubic'), ...raw('gray'), '-'],
+    maskFromOutput(data),
+  );
+  if (!personBox(alpha, job)) return { box: null };
 
-  const modelSize = inputDims(model, job);
-  const [rgb, small] = await Promise.all([decode(job), decode(modelSize)]);
-  const { alpha, isSure } = await runModel(small, modelSize, job);
-  const firstBox = isSure ? personBox(alpha, job) : null;
-  if (!firstBox) return { box: null };
-
-  if (model.twoPass) {
-    const crop = secondPassBox(firstBox, job);
-    const starts = Array.from({ length: crop.height }, (_, row) => (crop.y + row) * width + crop.x);
-    const cropSize = inputDims(model, crop);
-    const resized = await ffmpegRun(
-      [...rawInput('rgb24', crop), ...scale(cropSize, 'bilinear'), ...raw('rgb24'), '-'],
-      Buffer.concat(starts.map((start) => rgb.subarray(start * 3, (start + crop.width) * 3))),
-    );
-    const finer = (await runModel(expectRgb(resized, cropSize), cropSize, crop)).alpha;
-    for (const [row, start] of starts.entries())
-      finer.copy(alpha, start, row * crop.width, (row + 1) * crop.width);
-  }
-
-  const refined = refineMask(alpha, width, height);
+  const refined = refineMask(alpha, job.width, job.height);
   const box = personBox(refined, job);
   if (box) {
     await replaceThrough(job.outPath, tmpPngPath(job.outPath), (out) =>

@@ -9,15 +9,12 @@ import { startModelHost } from '#kit/models/testing/model-host.ts';
 import type { CutoutProgress } from '../requests.ts';
 import { PORTRAIT_BOX, portrait, warmthModel } from '../testing/stand-ins.ts';
 import { good, thumbFolder } from '../testing/thumb-folder.ts';
-import { CUTOUT_CANDIDATES, CUTOUT_MODEL } from './cutout-models.ts';
+import { CUTOUT_MODEL } from './cutout-models.ts';
 import type { CutoutServices } from './cutouts.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'cutout-'));
 const workerPath = await buildWorker('src/church/thumbs/cutout/thumb-cutout-worker.ts', folder);
-const host = await startModelHost(
-  { [CUTOUT_MODEL.id]: warmthModel(), modnet: warmthModel('rows', 'columns') },
-  folder,
-);
+const host = await startModelHost({ [CUTOUT_MODEL.id]: warmthModel() }, folder);
 const resolveManifest = createManifestResolver(host.file);
 const quietly = () => {};
 
@@ -48,11 +45,8 @@ async function withPhoto(own: Partial<CutoutServices> = {}, hasPerson = true) {
   return { ...made, id };
 }
 
-test.each([
-  ['one pass', CUTOUT_MODEL],
-  ['two passes', { ...CUTOUT_MODEL, ...CUTOUT_CANDIDATES.modnet, id: 'modnet' }],
-])('the worker lifts the person out of a photo, once (%s)', async (_, model) => {
-  const { files, id, photosDir } = await withPhoto({ manifest: () => resolveManifest(model) });
+test('the worker lifts the person out of a photo, once', async () => {
+  const { files, id, photosDir } = await withPhoto();
   const told: CutoutProgress[] = [];
   const answer = await good(files.cutout({ id }, (progress) => told.push(progress)));
   for (const [side, pixels] of Object.entries(PORTRAIT_BOX)) {

@@ -2,7 +2,7 @@
 
 import { join } from 'node:path';
 import { fileExists } from '#kit/file-facts.ts';
-import { getModelState, isMemorySufficient } from '#kit/models/model-store.ts';
+import { getModelState, isMemorySufficient, type ModelManifest } from '#kit/models/model-store.ts';
 import { askWorkerOnce } from '#kit/process/ask-worker-once.ts';
 import { sweepFolder } from '#kit/prune-folder.ts';
 import { failed } from '#shared/answer.ts';
@@ -14,7 +14,7 @@ import { fitsSide, pngSizeOfFile } from '../picture-bytes.ts';
 import type { CutoutAnswer, CutoutProgress, PersonBox } from '../requests.ts';
 import { isBasePhotoId, MAX_SIDE } from '../thumb-limits.ts';
 import type { CutoutJob } from './cutout-image.ts';
-import { type CutoutManifest, ensureCutoutModel } from './cutout-models.ts';
+import { ensureCutoutModel } from './cutout-models.ts';
 
 /** Increasing this number makes every photo be processed again when it is next requested. */
 const CUTOUT_VERSION = 2;
@@ -23,7 +23,7 @@ const CUTOUT_TIMEOUT_MS = 60_000;
 export interface CutoutServices {
   photosDir: string;
   modelDir: string;
-  manifest(): CutoutManifest;
+  manifest(): ModelManifest;
   ffmpegPath(): string;
   workerPath: string;
   totalMemoryBytes: number;
@@ -63,9 +63,8 @@ export function createCutouts(services: CutoutServices) {
 
   async function cut(id: string, size: Size, stop: AbortController, send: Send): Promise<CutoutAnswer> {
     const { signal } = stop;
-    const model = manifest();
     const fetched = await ensureCutoutModel({
-      manifest: model,
+      manifest: manifest(),
       dir: modelDir,
       signal,
       onProgress: ({ receivedBytes, totalBytes }) =>
@@ -80,7 +79,6 @@ export function createCutouts(services: CutoutServices) {
       inPath,
       outPath,
       modelPath: fetched.path,
-      model,
       ...size,
     };
     const box = await runWorker(id, job, stop);

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
-import { CUTOUT_CANDIDATES } from './cutout-models.ts';
-import { inputDims, maskFromOutput, personBox, secondPassBox } from './mask-steps.ts';
+import { maskFromOutput, personBox } from './mask-steps.ts';
 import { refineMask } from './refine-mask.ts';
 
 type Patch = [x: number, y: number, width: number, height: number, alpha: number];
@@ -74,19 +73,7 @@ test.each<[string, Patch[], object | null]>([
   expect(personBox(maskOf(patches), { width: 200, height: 200 })).toEqual(box);
 });
 
-test("a model's input and output", () => {
-  const picture = { width: 3000, height: 2000 };
-  expect(inputDims(CUTOUT_CANDIDATES.modnet, picture)).toEqual({ width: 768, height: 512 });
-  const crop = secondPassBox({ x: 50, y: 1000, width: 1000, height: 1000 }, picture);
-  expect(crop).toEqual({ x: 0, y: 880, width: 1170, height: 1120 });
-  const values = Float32Array.of(-2, 0, 6);
-  const masks = (['sigmoid', 'minmax', 'matte'] as const).map((output) => [
-    ...maskFromOutput(values, output),
-  ]);
-  expect(masks).toEqual([
-    [30, 128, 254],
-    [0, 64, 255],
-    [0, 0, 255],
-  ]);
-  expect([...maskFromOutput(Float32Array.of(3, 3), 'minmax')]).toEqual([0, 0]);
+test("the model's output becomes a mask", () => {
+  expect([...maskFromOutput(Float32Array.of(-2, 0, 6))]).toEqual([0, 64, 255]);
+  expect([...maskFromOutput(Float32Array.of(3, 3))]).toEqual([0, 0]);
 });

@@ -3,10 +3,10 @@ import sharp from 'sharp';
 import { onnxGraph } from '#kit/models/testing/onnx-graph.ts';
 
 /** A model with the real one's input and output. It marks everything that is more red than blue as a person. */
-export const warmthModel = (height: number | string = 1024, width = height) =>
+export const warmthModel = () =>
   onnxGraph({
-    inputs: { input_image: [1, 3, height, width] },
-    outputs: { output_image: [1, 1, height, width] },
+    inputs: { input_image: [1, 3, 1024, 1024] },
+    outputs: { output_image: [1, 1, 1024, 1024] },
     constants: { weights: { floats: [60, 0, -60], dims: [1, 3, 1, 1] } },
     nodes: [
       ['Conv', ['input_image', 'weights'], ['warmth']],
