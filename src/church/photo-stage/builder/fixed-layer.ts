@@ -100,7 +100,7 @@ function namePlates(film: Film, sequences: Sequence[]): Drawing[] {
     const isTimed = scene.seconds > 0;
     const until = isTimed ? r3(scene.start + scene.seconds) : closeAt;
     const seed = film.seed + 97 + index;
-    const plate = PARTS['name-plate'].build(partContext(film, { scene, key: `${key}-p`, seed, until }));
+    const plate = PARTS['name-plate'](partContext(film, { scene, key: `${key}-p`, seed, until }));
 
     const comesLater = isTimed && scene.start > 0;
     if (comesLater) plate.tweens.push(fadeIn(key, scene.start, Math.max(0.3, enterSecondsOf(scene) || 0.8)));

@@ -72,7 +72,7 @@ export function sceneBox(film: Film, place: number): SceneBox {
   const [scene, next] = [film.scenes[place]!, film.scenes[place + 1]];
   const key = `s${place}`;
   const until = next ? r3(next.start + overlapOf(next.enter, next.enterSeconds)) : film.total;
-  const part = PARTS[scene.part].build(partContext(film, { scene, key, seed: film.seed + place, until }));
+  const part = PARTS[scene.part](partContext(film, { scene, key, seed: film.seed + place, until }));
 
   const ownFrame = ownFrameOf(film, scene);
   const setting = ownFrame ? { ...film, theme: withWindow(film.theme, film.aspect, ownFrame) } : film;

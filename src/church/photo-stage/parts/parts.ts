@@ -1,7 +1,7 @@
 /** Lists the layouts of scenes. They only draw the content. The builder shows and hides scenes. */
 import { mediaScene } from '../kit/media-scene.ts';
 import type { SceneContext } from '../kit/scene-context.ts';
-import type { PartId, TextRole } from '../plan/stage-plan.ts';
+import type { PartId } from '../plan/stage-plan.ts';
 import type { Drawing } from '../stage-nodes.ts';
 import { type ChapterNote, chapter } from './chapter.ts';
 import { close, quote } from './closing.ts';
@@ -12,17 +12,17 @@ interface PartOutput extends Drawing {
   note?: ChapterNote | null;
 }
 
-export const PARTS: Record<PartId, { build(ctx: SceneContext): PartOutput; textRoles: TextRole[] }> = {
-  'open-title': { build: openTitle, textRoles: ['big', 'small', 'micro'] },
-  'open-photo': { build: openPhoto, textRoles: ['big', 'small'] },
-  chapter: { build: chapter, textRoles: ['big', 'small', 'micro'] },
-  single: { build: mediaScene, textRoles: ['small', 'micro'] },
-  pair: { build: mediaScene, textRoles: ['small', 'micro'] },
-  trio: { build: mediaScene, textRoles: ['small', 'micro'] },
-  bleed: { build: mediaScene, textRoles: ['small', 'mid', 'micro'] },
-  quote: { build: quote, textRoles: ['mid', 'micro'] },
-  'name-plate': { build: namePlate, textRoles: ['big', 'small'] },
-  close: { build: close, textRoles: ['big', 'mid', 'small', 'micro'] },
+export const PARTS: Record<PartId, (ctx: SceneContext) => PartOutput> = {
+  'open-title': openTitle,
+  'open-photo': openPhoto,
+  chapter,
+  single: mediaScene,
+  pair: mediaScene,
+  trio: mediaScene,
+  bleed: mediaScene,
+  quote,
+  'name-plate': namePlate,
+  close,
 };
 
 /** The layouts of photo scenes, which the page counter counts. */

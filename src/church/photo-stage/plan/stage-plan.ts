@@ -125,7 +125,6 @@ export interface ThemeTokens {
   /** The remaining fields are for the planner: the largest scale of a view, and which transition leads where. */
   zoom: number;
   transitions: { flow: TransitionId; chapter?: TransitionId; evening?: TransitionId };
-  captionEvery?: number;
 }
 
 export interface StagePlan {
