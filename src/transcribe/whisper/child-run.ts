@@ -104,8 +104,8 @@ export function runChild(
   });
 }
 
-/** Sends a signal to every running program and returns their number. Doesn't wait for them to end. */
-export function stopAllChildren(signal: NodeJS.Signals = 'SIGTERM'): number {
-  for (const child of living) signalChild(child, signal);
+/** Ends every running program and returns their number. Doesn't wait for them to end. */
+export function stopAllChildren(): number {
+  for (const child of living) signalChild(child, 'SIGTERM');
   return living.size;
 }

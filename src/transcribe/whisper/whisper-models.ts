@@ -2,8 +2,6 @@ import type { ModelManifest } from '#kit/models/model-store.ts';
 
 export interface WhisperModel extends ModelManifest {
   id: string;
-  /** Size as text for the user. */
-  displaySize: string;
 }
 
 const MIB = 1024 ** 2;
@@ -22,21 +20,18 @@ export const WHISPER_MODELS = {
   'large-v3-turbo': whisperModel('large-v3-turbo', {
     sizeBytes: 1_624_555_275,
     sha256: '1fc70f774d38eb169993ac391eea357ef47c88757ef72ee5943879b7e8e2bc69',
-    displaySize: '1.5GB',
     minTotalMemoryBytes: 8 * GIB,
     diskHeadroomBytes: GIB,
   }),
   'large-v3-turbo-q5_0': whisperModel('large-v3-turbo-q5_0', {
     sizeBytes: 574_041_195,
     sha256: '394221709cd5ad1f40c46e6031ca61bce88931e6e088c188294c6d5a55ffa7e2',
-    displaySize: '550MB',
     minTotalMemoryBytes: 6 * GIB,
     diskHeadroomBytes: GIB,
   }),
   small: whisperModel('small', {
     sizeBytes: 487_601_967,
     sha256: '1be3a9b2063867b937e64e2ec7483364a79917e157fa98c5d94b5c1fffea987b',
-    displaySize: '470MB',
     minTotalMemoryBytes: 4 * GIB,
     diskHeadroomBytes: 512 * MIB,
   }),

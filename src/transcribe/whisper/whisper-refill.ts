@@ -205,8 +205,8 @@ export function mergeRefill(transcript: Transcript, heard: readonly HeardWindow[
 }
 
 /** Moves all times earlier. No time becomes negative, and no word ends before it starts. */
-export function shiftEarlier(transcript: Transcript, milliseconds = WHISPER_SHIFT_MS): Transcript {
-  const seconds = milliseconds / 1000;
+export function shiftEarlier(transcript: Transcript): Transcript {
+  const seconds = WHISPER_SHIFT_MS / 1000;
   const shifted = <Span extends { start: number; end: number }>(span: Span): Span => {
     const start = roundSeconds(Math.max(0, span.start - seconds));
     return { ...span, start, end: roundSeconds(Math.max(start, span.end - seconds)) };

@@ -139,7 +139,6 @@ interface WhisperArgs {
   language: string;
   threads: number;
   prompt?: string;
-  noGpu?: boolean;
   dtwPreset?: string;
   /** How many tokens of earlier text whisper may use as context. */
   maxContext?: number;
@@ -154,7 +153,6 @@ export function buildWhisperArgs({
   language,
   threads,
   prompt = '',
-  noGpu = false,
   dtwPreset = '',
   maxContext,
   carryPrompt = false,
@@ -171,7 +169,6 @@ export function buildWhisperArgs({
     ...(context !== undefined ? ['-mc', String(context)] : []),
     ...['-ojf', '-of', outBase],
     ...(prompt ? ['--prompt', prompt] : []),
-    ...(noGpu ? ['-ng'] : []),
   ];
 }
 

@@ -88,10 +88,7 @@ function readWords(segments: unknown): TranscriptWord[] {
 }
 
 /** Groups words into sentences, which end at punctuation or a pause. Every word belongs to exactly one sentence. */
-export function buildSentences(
-  words: readonly TranscriptWord[],
-  sentenceGapSeconds = SENTENCE_GAP_SECONDS,
-): TranscriptSentence[] {
+export function buildSentences(words: readonly TranscriptWord[]): TranscriptSentence[] {
   const sentences: TranscriptSentence[] = [];
   let current: TranscriptWord[] = [];
   for (const [place, word] of words.entries()) {
@@ -101,7 +98,7 @@ export function buildSentences(
       !next ||
       PHRASE.test(word.text) ||
       (SENTENCE_END.test(word.text) && !isShortened(word.text, next.text)) ||
-      next.start - word.end >= sentenceGapSeconds;
+      next.start - word.end >= SENTENCE_GAP_SECONDS;
     if (!isEnd) continue;
     const first = current[0]!;
     sentences.push({
@@ -118,15 +115,12 @@ export function buildSentences(
 }
 
 /** Reads the output that whisper-cli writes with `-ojf`, with one word per segment. */
-export function parseWhisperJson(
-  json: unknown,
-  { sentenceGapSeconds = SENTENCE_GAP_SECONDS } = {},
-): Transcript {
+export function parseWhisperJson(json: unknown): Transcript {
   const { result, params, transcription } = outputOf(json);
   const languages = [asRecord(result)?.language, asRecord(params)?.language];
   const language = languages.find((name): name is string => typeof name === 'string' && name !== '') ?? '';
   const words = readWords(transcription);
-  return { language, words, sentences: buildSentences(words, sentenceGapSeconds) };
+  return { language, words, sentences: buildSentences(words) };
 }
 
 /** Whether the run aligned its words with the sound. Otherwise their times are guesses. */

@@ -164,5 +164,4 @@ export async function dropChunks(folder: ChunkFolder): Promise<void> {
 }
 
 /** Removes folders that were unchanged for a week. Returns their number. */
-export const pruneChunks = (dir: string, now?: number): Promise<number> =>
-  pruneFolder(dir, RETIME_CHUNK_KEEP_MS, now);
+export const pruneChunks = (dir: string): Promise<number> => pruneFolder(dir, RETIME_CHUNK_KEEP_MS);

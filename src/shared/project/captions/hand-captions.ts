@@ -99,12 +99,7 @@ export function coverHandCaptions(
  * Returns the times for a new caption line around a moment of a cut, or null when a line is there already or the gap is
  * too small.
  */
-export function freeCaptionSpan(
-  segment: Segment,
-  time: SourceSeconds,
-  text = '',
-  scale = 1,
-): HandTimes | null {
+export function freeCaptionSpan(segment: Segment, time: SourceSeconds, text = ''): HandTimes | null {
   if (!isRange(segment) || time < segment.sourceStart || time >= segment.sourceEnd) return null;
   let left = segment.sourceStart;
   let right = segment.sourceEnd;
@@ -116,7 +111,7 @@ export function freeCaptionSpan(
     else right = Math.min(right, from);
   }
   if (right - left < MIN_CAPTION_ROOM_SECONDS - SLACK) return null;
-  const wanted = Math.max(MIN_CAPTION_SECONDS, readingSeconds(text) * (scale > 0 ? scale : 1));
+  const wanted = Math.max(MIN_CAPTION_SECONDS, readingSeconds(text));
   const to = Math.min(Math.max(time, left) + wanted, right);
   const from = Math.min(Math.max(time, left), Math.max(left, to - MIN_CAPTION_SECONDS));
   return { from: roundSeconds(from), to: roundSeconds(to) };

@@ -84,18 +84,14 @@ export interface AheadPlan {
  * The parts of the source to transcribe first for clips that wait for exact times; null when the whole source should be
  * transcribed instead.
  */
-export function aheadPlan(
-  project: Project,
-  clipIds: readonly string[],
-  extraRanges: readonly WordRange[] = [],
-): AheadPlan | null {
+export function aheadPlan(project: Project, clipIds: readonly string[]): AheadPlan | null {
   const { transcript, source } = project;
   if (!transcript || !needsRetime(transcript)) return null;
   const { words } = transcript;
   const spoken = clipWindows(project, clipIds).flatMap(
     ({ start, end }) => wordsBetween(words, start, end) ?? [],
   );
-  const ranges = joinWordRanges([...spoken, ...extraRanges], words.length);
+  const ranges = joinWordRanges(spoken, words.length);
   if (ranges.length === 0) return null;
 
   const windows = joinSpans(
@@ -135,22 +131,16 @@ export interface PrecisionPlan {
   rest: AlignedSentence[];
 }
 
-interface PrecisionOptions {
-  /** The languages that the aligner supports. */
-  languages?: readonly string[];
-}
-
 /**
  * The sentences with words that the aligner hasn't measured yet; null when the transcript can't or needn't be aligned.
  */
 export function precisionSentences(
   project: Project,
   clipIds?: string | readonly string[],
-  { languages = ['ko'] }: PrecisionOptions = {},
 ): PrecisionPlan | null {
   const { transcript, recommendations } = project;
-  if (!transcript || transcript.provider === 'scribe' || !languages.includes(transcript.language))
-    return null;
+  // The aligner knows only Korean.
+  if (transcript?.language !== 'ko' || transcript.provider === 'scribe') return null;
   const { words, sentences, provider, precisionRanges = [], exactRanges = [] } = transcript;
   if (words.length === 0 || words.length > MAX_ALIGNED_WORDS) return null;
 

@@ -84,21 +84,17 @@ function marksOf(wordCount: number, ranges: readonly WordRange[], without: reado
 // ── Words at new times ──────────────────────────────────────────────────────────────────────────────────
 
 /** The measured start of a word; null when it isn't reliable. */
-function acceptAlignedStart(
-  word: TranscriptWord,
-  aligned: AlignedWord | undefined,
-  { minConfidence = MIN_CONFIDENCE, maxShiftSeconds = MAX_SHIFT_SECONDS } = {},
-): SourceSeconds | null {
+function acceptAlignedStart(word: TranscriptWord, aligned: AlignedWord | undefined): SourceSeconds | null {
   if (!aligned || aligned.unknownChars) return null;
   if (aligned.text !== word.text && lettersOf(aligned.text) !== lettersOf(word.text)) return null;
   const { start, confidence, alignedChars } = aligned;
-  if (start === null || !Number.isFinite(start) || confidence === null || !(confidence >= minConfidence))
+  if (start === null || !Number.isFinite(start) || confidence === null || !(confidence >= MIN_CONFIDENCE))
     return null;
   if (alignedChars !== undefined) {
     const [matched, all] = alignedChars.split('/');
     if (matched !== all) return null;
   }
-  return Math.abs(start - word.start) <= maxShiftSeconds + EDGE ? start : null;
+  return Math.abs(start - word.start) <= MAX_SHIFT_SECONDS + EDGE ? start : null;
 }
 
 /** Whether the measured times belong to the words of this transcript. */
