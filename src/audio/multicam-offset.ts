@@ -41,13 +41,12 @@ export interface MulticamOffset {
   confidence: number;
   /** Set when there is a clear match but another one is as good. */
   unsure?: true;
-  secondPeakRatio?: number;
 }
 
 /** Returns the arguments with which ffmpeg writes the sound for the comparison to standard output. */
-export function buildPcmArgs(path: string, seconds = MAX_ANALYSIS_SECONDS): string[] {
+export function buildPcmArgs(path: string): string[] {
   return [
-    ...['-v', 'error', '-t', String(seconds), '-i', path, '-map', '0:a:0'],
+    ...['-v', 'error', '-t', String(MAX_ANALYSIS_SECONDS), '-i', path, '-map', '0:a:0'],
     // A sound track that starts after its picture stays in sync.
     ...['-af', `aresample=${SAMPLE_RATE}:async=1:first_pts=0`, '-ac', '1', '-f', 's16le', 'pipe:1'],
   ];
@@ -75,8 +74,7 @@ export async function estimateOffset(
       ? levelsFavourBest(match, levels)
       : !overlapFavouredBest(match, levels);
   if (isSure) return { ok: true, offset, confidence };
-  const secondPeakRatio = roundTo(match.second.ratio, 3);
-  return { ok: false, unsure: true, offset, confidence, secondPeakRatio };
+  return { ok: false, unsure: true, offset, confidence };
 }
 
 // ---- Curves -----------------------------------------------------------------------------------------------

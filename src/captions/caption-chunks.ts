@@ -122,10 +122,8 @@ const PENALTIES = {
   line: 1.5,
   /** Weight of the characters that a line inside a chunk lacks, such as one with a single short word. */
   lone: 5,
-  /** Added for a chunk with the end of one sentence and the beginning of the next. */
+  /** Added for a chunk with a sentence, or the end of one, and the beginning of the next. */
   straddling: 400,
-  /** Added for a chunk with a whole sentence and the beginning of the next. */
-  begun: 400,
 };
 /** Matches the last word of a sentence. A number with a full stop counts the steps of a list. */
 export const SENTENCE_END = /[^\d\s][.!?。！？]+["'”’)\]」』]*$/;

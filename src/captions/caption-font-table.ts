@@ -9,9 +9,6 @@ import type { FontMetrics } from '#shared/render/caption-types.ts';
 export const CAPTION_FONT_METRICS_BASIS = {
   fontSize: 100,
   scaleX: 103,
-  scaleY: 103,
-  playResX: 1080,
-  playResY: 1920,
 } as const;
 
 const row = (

@@ -59,10 +59,9 @@ export function createSourceOptions({
       payload: RenderPayload,
       { focus }: Pick<PlanSegment, 'focus'>,
       videoPath: string,
-      isAngle = false,
     ): Promise<Pick<VideoFilterOptions, 'segmentFocus' | 'focusAspect'>> {
-      if (isAngle || !payload.dualFrame || !focus) return {};
-      const focusAspect = await aspectOf(payload, videoPath, isAngle);
+      if (!payload.dualFrame || !focus) return {};
+      const focusAspect = await aspectOf(payload, videoPath, false);
       return focusAspect ? { segmentFocus: focus, focusAspect } : {};
     },
 

@@ -109,15 +109,7 @@ function foundJobs(rows: readonly Entry[], jobs: readonly SocialJob[]): Map<stri
 
 export type PublishLedger = ReturnType<typeof createPublishLedger>;
 
-export function createPublishLedger({
-  filePath,
-  now = Date.now,
-  randomId = randomUUID,
-}: {
-  filePath: string;
-  now?: () => number;
-  randomId?: () => string;
-}) {
+export function createPublishLedger({ filePath, now = Date.now }: { filePath: string; now?: () => number }) {
   const store = createJsonStore<Entry[]>({
     filePath,
     parse: ({ entries }) => (Array.isArray(entries) ? entries.flatMap((row) => entryOf(row) ?? []) : null),
@@ -154,7 +146,7 @@ export function createPublishLedger({
 
   return {
     async begin({ retryOf = null, ...begun }: Begun): Promise<string> {
-      const row = entryOf({ ...begun, id: randomId(), state: 'sent', jobId: null, at: nowText(), retryOf });
+      const row = entryOf({ ...begun, id: randomUUID(), state: 'sent', jobId: null, at: nowText(), retryOf });
       if (!row) throw new Error('publish-ledger: invalid entry');
       unwritten = [...unwritten, row];
       await write().catch(notSaved('sent post'));

@@ -103,12 +103,13 @@ export function scrubDiag(value: unknown, options: Names & { toLineEnd?: boolean
 const withoutCutLine = (text: string) => text.slice(text.indexOf('\n') + 1);
 
 /** Shortens the text from the beginning, because the newest lines are at the end. */
-export function clipDiag(whole: string, max = FEEDBACK_DIAG_MAX, maxBytes = DIAG_MAX_BYTES): string {
+export function clipDiag(whole: string): string {
   let text = whole.replaceAll('\0', '').replace(/\p{Surrogate}/gu, '\ufffd');
-  if (text.length > max) text = withoutCutLine(text.slice(-max).replace(/^[\udc00-\udfff]/, ''));
+  if (text.length > FEEDBACK_DIAG_MAX)
+    text = withoutCutLine(text.slice(-FEEDBACK_DIAG_MAX).replace(/^[\udc00-\udfff]/, ''));
   const bytes = Buffer.from(text);
-  if (bytes.length <= maxBytes) return text;
-  let start = bytes.length - maxBytes;
+  if (bytes.length <= DIAG_MAX_BYTES) return text;
+  let start = bytes.length - DIAG_MAX_BYTES;
   while ((bytes[start]! & 0xc0) === 0x80) start += 1;
   return withoutCutLine(bytes.subarray(start).toString());
 }

@@ -44,10 +44,8 @@ export const RATIO = {
 export const INFO = {
   label: 48,
   name: 76,
-  title: 64,
   body: 50,
   share: 0.8,
-  minShare: 0.6,
   maxShare: 0.85,
   /** Share of the card's short side. */
   radius: 0.16,
@@ -58,7 +56,6 @@ export const INFO = {
 };
 
 export const DATA = {
-  number: 64,
   minNumber: 58,
   axis: 40,
   label: 46,

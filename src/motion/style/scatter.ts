@@ -66,8 +66,8 @@ export function speedLines(
 }
 
 /** Returns a thought cloud: round lobes around a core. They extend slightly beyond the box. */
-export function cloudPath(k: MotionKit, w: number, h: number, { seed = 4 } = {}): string {
-  const rand = seeded(seed);
+export function cloudPath(k: MotionKit, w: number, h: number): string {
+  const rand = seeded(4);
   const count = Math.max(9, Math.round((w + h) / (70 * k.U)));
   const lobes = times(count, (i) => {
     const angle = (2 * Math.PI * i) / count;

@@ -182,13 +182,13 @@ const NEON_FLICKER: [at: number, alpha?: string][] = [
   [460],
 ];
 
-/** With `hum`, the lit sign gets darker now and then. */
-export function neonFlicker(k: MotionKit, delay: number, alpha: string, { hum = true } = {}): string {
+/** The lit sign gets darker now and then. */
+export function neonFlicker(k: MotionKit, delay: number, alpha: string): string {
   const level = (value: string) => `\\1a&H${value}&\\3a&H${value}&`;
   const start = NEON_FLICKER.map(([at, value = alpha]) => switchAt(delay + at, level(value))).join('');
   const dip = (at: number) => switchAt(at, level('B0')) + switchAt(at + 70, level(alpha));
   k.entered(delay + 460);
-  return level('FF') + start + (hum ? every(k, 2300, delay + 1500, 4, dip) : '');
+  return level('FF') + start + every(k, 2300, delay + 1500, 4, dip);
 }
 
 export interface NeonOptions extends Entrance {

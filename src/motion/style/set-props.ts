@@ -53,18 +53,10 @@ function woodGrain(k: MotionKit, w: number, h: number, t: number): string {
 }
 
 /** x, y, w and h are the frame's outer box, and t is its thickness. */
-export function woodFrame(
-  k: MotionKit,
-  x: number,
-  y: number,
-  w: number,
-  h: number,
-  t: number,
-  options: Entrance & { wood?: string } = {},
-): void {
-  const { wood = '#9a6236' } = options;
+export function woodFrame(k: MotionKit, x: number, y: number, w: number, h: number, t: number): void {
   const { U } = k;
-  const layer = layersAt(k, x, y, options);
+  const wood = '#9a6236';
+  const layer = layersAt(k, x, y, {});
   const mitres = [
     segPath(0, 0, t, t, 2 * U),
     segPath(w, 0, w - t, t, 2 * U),

@@ -90,16 +90,15 @@ interface JobBoardOptions {
   /** Called synchronously for every change. */
   emit(channel: typeof JOBS_CHANNEL, rows: JobRow[]): void;
   now?: () => number;
-  keepDoneMs?: number;
 }
 
 /** The list of all long jobs, in the order in which they were started. */
-export function createJobBoard({ emit, now = Date.now, keepDoneMs = KEEP_DONE_MS }: JobBoardOptions) {
+export function createJobBoard({ emit, now = Date.now }: JobBoardOptions) {
   let rows: Omit<JobRow, 'ahead'>[] = [];
   let opened = 0;
 
   const snapshot = (): JobRow[] => {
-    rows = rows.filter(({ endedAt }) => endedAt === null || now() - endedAt < keepDoneMs);
+    rows = rows.filter(({ endedAt }) => endedAt === null || now() - endedAt < KEEP_DONE_MS);
     const unfinished = new Map<JobKind, number>();
     return rows.map((row) => {
       const before = unfinished.get(row.kind) ?? 0;
