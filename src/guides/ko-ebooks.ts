@@ -1,7 +1,6 @@
 export const EBOOK_COPY = {
   shelf: '전자책',
   help: '쇼츠를 더 잘 만드는 법을 네 권에 담았어요',
-  series: '쇼츠 만드는 사람의 책',
   chapters: (count: number) => `${count}장`,
   minutes: (count: number) => `약 ${count}분`,
   soon: '아직 읽을 수 없는 장이에요',

@@ -26,26 +26,13 @@ interface GuideSources {
   church: boolean;
 }
 
-/**
- * Seconds until a two-hour project shows its first pictures. Measured with `node scripts/measure-editor.mjs long` and
- * rounded up.
- */
-const LONG_OPEN_SECONDS = 3;
-
-export function guideArticles(
-  { tips, news, church }: GuideSources,
-  measured: number | null = LONG_OPEN_SECONDS,
-): GuideArticle[] {
+export function guideArticles({ tips, news, church }: GuideSources): GuideArticle[] {
   const { tourTitle, tourSummary, disconnectTitle, disconnectSummary, disconnectWarning } = GUIDE_COPY;
   return [
     { id: 'tour', section: 'start', title: tourTitle, summary: tourSummary, steps: tips, action: 'make' },
     ...FIRST_ARTICLES,
     ...(church ? CHURCH_ARTICLES : []),
-    ...MORE_ARTICLES.map((article) =>
-      article.id === 'longform' && measured !== null
-        ? { ...article, steps: [...article.steps, GUIDE_COPY.measured(measured)] }
-        : article,
-    ),
+    ...MORE_ARTICLES,
     {
       id: 'disconnect',
       section: 'channels',

@@ -18,7 +18,6 @@ export const GUIDE_COPY = {
   disconnectSummary: '더는 올리지 않을 계정을 정리해요',
   disconnectWarning:
     '[계정 연결]에서 [연결 끊기]를 누르고 [정말 끊기]를 누르면 그 계정으로는 더 올릴 수 없어요. 예약해 둔 영상이 있는지 [예약 달력]을 먼저 봐 주세요. 이미 올린 영상은 플랫폼에 그대로 남아요.',
-  measured: (seconds: number) => `두 시간짜리 작업도 저희가 잰 컴퓨터에서는 ${seconds}초 안에 열렸어요.`,
 } as const;
 
 export const FIRST_ARTICLES: readonly GuideArticle[] = [
@@ -116,6 +115,8 @@ export const MORE_ARTICLES: readonly GuideArticle[] = [
       '[긴 영상 다듬기]에 영상을 넣어요.',
       '얼마나 남는지 확인하고 [다듬기 시작]을 눌러요.',
       '[검토]에 모인 곳을 하나씩 듣고, 제안대로 [빼기]나 [글자 넣기]를 누르거나 [그대로 두기]를 골라요.',
+      // Measured with `node scripts/measure-editor.mjs long` and rounded up.
+      '두 시간짜리 작업도 저희가 잰 컴퓨터에서는 3초 안에 열렸어요.',
     ],
   },
   {
