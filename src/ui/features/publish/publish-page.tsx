@@ -76,10 +76,7 @@ function Form({ set }: { set: PublishSet }) {
   const now = useNow(10_000);
   const { list, isOffline, connected } = useSocialAccounts();
   const server = useServerCheck();
-  const audit = server.features.includes('tiktok-audit');
-  const [creator, readCreator] = useCreatorInfo(
-    list?.accounts.find(({ platform }) => audit && platform === 'tiktok'),
-  );
+  const [creator, readCreator] = useCreatorInfo(list?.accounts.find(({ platform }) => platform === 'tiktok'));
   const facts = useFilmFacts(items.map(({ row }) => row));
   const [stats] = useAnswer(readStats);
 
@@ -112,7 +109,7 @@ function Form({ set }: { set: PublishSet }) {
   });
   const fits = batchFit(platforms, videos, form);
   const tiktokInfo = creator?.kind === 'ok' ? creator.info : null;
-  const hasReview = audit && platforms.includes('tiktok');
+  const hasReview = platforms.includes('tiktok');
   const maxSeconds = Math.min(
     ...platforms.map(
       (platform) =>

@@ -29,16 +29,13 @@ export interface FilmFacts extends ClipChapters {
 }
 
 export function useServerCheck() {
-  const [server, setServer] = useState({
-    check: 'loading' as FormFacts['serverCheck'],
-    features: [] as string[],
-  });
+  const [check, setCheck] = useState<FormFacts['serverCheck']>('loading');
   const checkAgain = useCallback(async () => {
     const answer = await qxDesktop!.shorts.social.features().catch(() => null);
-    setServer({ check: !answer || answer.unknown ? 'unknown' : 'done', features: answer?.features ?? [] });
+    setCheck(!answer || answer.unknown ? 'unknown' : 'done');
   }, []);
   useEffect(() => void checkAgain(), [checkAgain]);
-  return { ...server, checkAgain };
+  return { check, checkAgain };
 }
 
 export function useCreatorInfo(account: SocialAccount | undefined) {
