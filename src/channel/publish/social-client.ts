@@ -48,7 +48,12 @@ interface SocialClientOptions extends GatewayOptions {
 const mayHavePosted = ({ failure, status }: Outcome) =>
   failure !== 'unreached' && !(status >= 400 && status < 500);
 
-const jobOf = ({ body }: Outcome) => asRecord(body.job) as SocialJob | null;
+/** A job with the fields that it has. The server may say null for the others. */
+function jobFrom(value: unknown): SocialJob | null {
+  const told = asRecord(value);
+  const fields = Object.entries(told ?? {}).filter(([, field]) => field !== null);
+  return told && (Object.fromEntries(fields) as unknown as SocialJob);
+}
 
 function changeAnswer({ status }: Outcome): JobsAnswer {
   if (status === 200) return { ok: true };
@@ -64,7 +69,9 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
 
   async function jobs(): Promise<OkAnswer<{ jobs: SocialJob[] }>> {
     const { body } = await request('/api/social/jobs');
-    return Array.isArray(body.jobs) ? { ok: true, jobs: body.jobs.filter(asRecord) } : NOT_OK;
+    return Array.isArray(body.jobs)
+      ? { ok: true, jobs: body.jobs.flatMap((job) => jobFrom(job) ?? []) }
+      : NOT_OK;
   }
 
   /** Changes a post. If the answer was lost, now or at an earlier try, the list of posts tells whether it was done. */
@@ -177,7 +184,7 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
       // The server refuses a time that has passed during the upload. The post is due then, so the time is left out.
       const due = Date.parse(scheduledAt ?? '') <= now() ? undefined : scheduledAt;
       const outcome = await request('/api/social/publish', { ...sent.blob, ...post, scheduledAt: due });
-      const job = jobOf(outcome);
+      const job = jobFrom(outcome.body.job);
       if (job) return { ok: true, job };
       const { status, error, failure } = outcome;
       const answer: PublishFailure = { ok: false, step: 'publish', status };
@@ -194,7 +201,7 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
       const sent = await uploadBlob(filePath);
       if (!sent.ok) return sent;
       const outcome = await request('/api/social/publish', { retryId: jobId, ...sent.blob });
-      const job = jobOf(outcome);
+      const job = jobFrom(outcome.body.job);
       if (job) return { ok: true, job };
       if (outcome.status === 409) {
         const code = RETRY_REFUSALS.find((key) => key === outcome.error) ?? 'other';
