@@ -42,7 +42,8 @@ test('a thread leaves out the messages that don’t fit, and names each day once
 });
 
 test('unread replies become rows of the inbox and one toast, and a failed load keeps the list', async () => {
-  const items = [inquiryOf(1, { unread: true }), inquiryOf(2, { unread: true }), inquiryOf(3), { id: 'x' }];
+  const unknown = inquiryOf(3, { status: 'waiting' });
+  const items = [inquiryOf(1, { unread: true }), inquiryOf(2, { unread: true }), unknown, { id: 'x' }];
   const mine = vi.fn(async (): Promise<object> => ({ ok: true, items }));
   pageWith({ mine });
   const unread = () =>

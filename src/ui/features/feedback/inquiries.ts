@@ -26,7 +26,8 @@ export interface FeedbackInquiry {
   kind: FeedbackKind;
   /** The user's first message. */
   body: string;
-  status: (typeof STATUSES)[number];
+  /** Null for one that only the server knows. */
+  status: (typeof STATUSES)[number] | null;
   createdAt: string;
   hasDiag: boolean;
   messages: Message[];
@@ -52,10 +53,10 @@ function messageOf(value: unknown): Message | null {
 }
 
 export function parseFeedbackInquiry(value: unknown): FeedbackInquiry | null {
-  const { id, kind, status, ...told } = asRecord(value) ?? {};
+  const { id, kind, ...told } = asRecord(value) ?? {};
   const [body, createdAt] = [bodyOf(told.body), timeOf(told.createdAt)];
-  if (!isInquiryId(id) || !isOneOf(FEEDBACK_KINDS, kind) || !isOneOf(STATUSES, status) || !body || !createdAt)
-    return null;
+  if (!isInquiryId(id) || !isOneOf(FEEDBACK_KINDS, kind) || !body || !createdAt) return null;
+  const status = STATUSES.find((known) => known === told.status) ?? null;
   const messages = listOf(told.messages).flatMap((each) => messageOf(each) ?? []);
   return { id, kind, body, status, createdAt, hasDiag: told.hasDiag === true, messages };
 }

@@ -20,7 +20,7 @@ function InquiryRow({ item, now }: { item: InquiryItem; now: Date }) {
     <button
       type="button"
       className={styles.inquiry}
-      data-inquiry-row={status}
+      data-inquiry-row={status ?? ''}
       onClick={() => openInquiry(item.id)}
     >
       <span>
@@ -29,7 +29,7 @@ function InquiryRow({ item, now }: { item: InquiryItem; now: Date }) {
           {KIND_SUBJECT[item.kind]} · {dateText(item.createdAt, now)}
         </small>
       </span>
-      <Chip tone={STATUS_TONES[status]}>{INQUIRY.statuses[status]}</Chip>
+      {status && <Chip tone={STATUS_TONES[status]}>{INQUIRY.statuses[status]}</Chip>}
     </button>
   );
 }
