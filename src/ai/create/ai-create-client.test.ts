@@ -116,7 +116,7 @@ test('an upload goes to the store under its permit, and nowhere else', async () 
   expect(standIn.requests('PUT /*')).toHaveLength(1);
 });
 
-test('a file keeps its address in the next run, until the server no longer has it', async () => {
+test('a file keeps its address for the same use, until the server no longer has it', async () => {
   const clock = { ms: 1_000_000 };
   const sentFiles = createSentFiles(
     join(testFolder(), 'sent.json'),
@@ -124,12 +124,13 @@ test('a file keeps its address in the next run, until the server no longer has i
     () => clock.ms,
   );
   const { standIn, client, restart } = await clientAgainstStandIn({ sentFiles });
-  const picture = { kind: 'image', mime: 'image/png', bytes: PNG } as const;
+  const picture = { kind: 'image', mime: 'image/png', bytes: PNG, use: 'portrait' } as const;
   const first = await client.upload(picture);
   expect(await restart().client.upload(picture)).toEqual(first);
+  expect(await client.upload({ ...picture, use: 'thumbnail' })).not.toEqual(first);
   clock.ms += KEPT_MS;
   expect(await client.upload(picture)).not.toEqual(first);
-  expect(standIn.requests('PUT /*')).toHaveLength(2);
+  expect(standIn.requests('PUT /*')).toHaveLength(3);
 });
 
 test('a stream is uploaded with its progress and access, and can be stopped', async () => {

@@ -272,21 +272,21 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     },
 
     /**
-     * A file that the server still has isn't sent again. With `isUsedUp` it always is, because the server deletes its
-     * copy as soon as a request has used it.
+     * `use` names what the file is for. Only for the same use it isn't sent again, because the server may delete its copy
+     * as soon as a request has used it.
      */
     async upload(input: {
       kind: keyof typeof UPLOADS;
       mime: string;
       bytes: Uint8Array;
-      isUsedUp?: boolean;
+      use?: string;
       signal?: AbortSignal;
     }): Promise<Done<{ url: string }>> {
-      const { kind, mime, bytes, signal = new AbortController().signal } = input;
+      const { kind, mime, bytes, use, signal = new AbortController().signal } = input;
       const { mimes, maxBytes } = UPLOADS[kind];
       if (!mimes.includes(mime) || !isWithin(bytes.length, 1, maxBytes)) return failed('invalid');
       if (!putImpl) return failed('off');
-      const known = input.isUsedUp ? undefined : await sentFiles.urlOf(bytes);
+      const known = use && (await sentFiles.urlOf(use, bytes));
       if (known) return { ok: true, url: known };
       const permit = await send(CREATE_PATH, {
         json: { upload: { kind, mime, bytes: bytes.length } },
@@ -301,7 +301,7 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
           putImpl(pathname, bytes, { access: 'public', contentType: mime, token, abortSignal, onProgress }),
         );
         if (!isResultUrl(url)) return failed('upstream');
-        if (!input.isUsedUp) await sentFiles.add(bytes, url).catch(() => {});
+        if (use) await sentFiles.add(use, bytes, url).catch(() => {});
         return { ok: true, url };
       } catch (error) {
         return failed(error instanceof TimeLimitError ? 'unavailable' : 'upstream');

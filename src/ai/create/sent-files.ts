@@ -1,6 +1,6 @@
 /**
  * Remembers under which address the server keeps an uploaded file. A request that is repeated after a lost answer, also
- * in a later run, then names the same address. With another one it would count as a new order.
+ * in a later run, then names the same address.
  */
 import { createHash } from 'node:crypto';
 import { KEPT_MS } from '#server/orders/order-store.ts';
@@ -8,7 +8,7 @@ import { asRecord } from '#shared/record.ts';
 import { createJsonFile } from '../made/json-file.ts';
 
 interface SentFile {
-  /** Identifies the user and the content. */
+  /** Identifies the user, the use and the content. */
   key: string;
   url: string;
   /** When it was uploaded, in milliseconds. */
@@ -19,8 +19,8 @@ export type SentFiles = ReturnType<typeof createSentFiles>;
 
 export function createSentFiles(filePath: string, account: () => string | null, now = Date.now) {
   const { inTurn, write, idle } = createJsonFile(filePath, ({ items }) => Array.isArray(items));
-  const keyOf = (bytes: Uint8Array) =>
-    createHash('sha256').update(`${account()} `).update(bytes).digest('hex');
+  const keyOf = (use: string, bytes: Uint8Array) =>
+    createHash('sha256').update(`${account()} ${use} `).update(bytes).digest('hex');
 
   function isKept(value: unknown): value is SentFile {
     const { key, url, at } = asRecord(value) ?? {};
@@ -30,12 +30,12 @@ export function createSentFiles(filePath: string, account: () => string | null, 
   const keptOf = (root: Record<string, unknown> | null) => ((root?.items ?? []) as unknown[]).filter(isKept);
 
   return {
-    async urlOf(bytes: Uint8Array): Promise<string | undefined> {
-      const key = keyOf(bytes);
+    async urlOf(use: string, bytes: Uint8Array): Promise<string | undefined> {
+      const key = keyOf(use, bytes);
       return (await inTurn(keptOf)).find((sent) => sent.key === key)?.url;
     },
-    async add(bytes: Uint8Array, url: string): Promise<void> {
-      const sent = { key: keyOf(bytes), url, at: now() };
+    async add(use: string, bytes: Uint8Array, url: string): Promise<void> {
+      const sent = { key: keyOf(use, bytes), url, at: now() };
       await inTurn((root) => root !== null && write({ items: [...keptOf(root), sent] }));
     },
     idle,

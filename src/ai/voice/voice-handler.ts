@@ -133,8 +133,8 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
   const speechOf = (args: string[], maxSeconds: number, files: string[]) =>
     toMp3([...args, '-t', String(maxSeconds), '-ac', '1', '-ar', '44100', '-b:a', '128k'], files);
 
-  const upload = async (mp3: string) =>
-    client.upload({ kind: 'audio', mime: 'audio/mpeg', bytes: await readFile(mp3) });
+  const upload = async (mp3: string, use: string) =>
+    client.upload({ kind: 'audio', mime: 'audio/mpeg', bytes: await readFile(mp3), use });
 
   /**
    * Identifies what a source says and when, whatever it shows: a film whose scene gets another picture keeps its sound.
@@ -265,7 +265,7 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
       const recording = await tempFile('.in', files);
       await writeFile(recording, sampleBase64, 'base64');
       const speech = await speechOf(['-i', recording, '-vn'], SAMPLE_SECONDS.max, files);
-      const sample = speech ? await upload(speech) : failed('failed');
+      const sample = speech ? await upload(speech, consentTicket) : failed('failed');
       if (!sample.ok) return sample;
       return makeVoice({ step, consentTicket, sample: sample.url, mime: 'audio/mpeg', seconds });
     },
@@ -299,7 +299,7 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
         const cutting = ['-i', source, '-filter_complex', joinFilter(spans), '-map', '[out]'];
         const speech = await speechOf(cutting, CHANGE_MAX_SECONDS, files);
         if (!speech) return failed('failed');
-        const sent = await upload(speech);
+        const sent = await upload(speech, `${voiceId} ${body.besides}`);
         if (!sent.ok) return sent;
         const asked = {
           kind: 'voice-change',

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { runProcess } from '#kit/process/run-process.ts';
 import { clientAgainstStandIn, inStore, testFolder } from '../../../test/fixtures/ai-client.ts';
 import type { Reply } from '../../../test/fixtures/stand-in/family.ts';
@@ -201,20 +201,17 @@ test('a changed voice whose answer was lost is still fetched when its video was 
   expect(await sound({ ...change, onlyOpen: true })).toMatchObject({ ok: true });
 });
 
-test('a changed voice whose answer was lost comes although its speech, sent earlier for another, is sent anew', async () => {
-  vi.useFakeTimers({ toFake: ['Date'] });
-  onTestFinished(() => void vi.useRealTimers());
+test('each changed voice gets its own copy of the speech, also when its order is repeated', async () => {
   const { voice, standIn } = await setUp();
-  const press = async (voiceId: string, hoursLater: number) => {
-    vi.setSystemTime(Date.now() + hoursLater * 3_600_000);
-    return voice({ step: 'change', voiceId, spans: [{ start: 0, end: 2 }], projectId: 'project' });
-  };
-  await press('e1', 0);
-  standIn.fail('POST /api/ai-create', 'drop', 1);
-  expect(await press('e2', 20)).toMatchObject({ ok: false });
-  expect(await press('e2', 5)).toMatchObject({ ok: true });
-  const ids = standIn.requests('POST /api/ai-create').flatMap(({ json }) => json.requestId ?? []);
-  expect([new Set(ids).size, standIn.requests('PUT /*').length]).toEqual([2, 2]);
+  const press = (voiceId: string) =>
+    voice({ step: 'change', voiceId, spans: [{ start: 0, end: 2 }], projectId: 'project' });
+  await press('e1');
+  standIn.fail('GET /results/*', 500, 4);
+  expect(await press('e2')).toMatchObject({ ok: false });
+  expect(await press('e2')).toMatchObject({ ok: true });
+  const orders = standIn.requests('POST /api/ai-create').filter(({ json }) => json.audio);
+  const told = new Set(orders.map(({ json }) => `${json.requestId} ${json.audio}`));
+  expect([orders.length, told.size, standIn.requests('PUT /*').length]).toEqual([3, 2, 2]);
 });
 
 test('a dub is one track with each line in its place, also when the server only names their list', async () => {

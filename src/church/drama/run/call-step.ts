@@ -25,7 +25,8 @@ async function uploaded(work: EpisodeWork, { file, token }: Usable): Promise<Ref
   const url = await joinUpload(path, async () => {
     const { signal, waits } = work;
     // The client sends a picture again only when the server has deleted its copy.
-    const input = { kind: 'image' as const, mime: 'image/png', bytes: await readFile(path), signal };
+    const bytes = await readFile(path);
+    const input = { kind: 'image' as const, mime: 'image/png', bytes, use: 'drama', signal };
     const answer = await untilSettled({ waits, signal }, () =>
       orStopped(signal, () => clientOf(work).upload(input), failed('canceled')),
     );

@@ -165,7 +165,7 @@ export async function uploadRef(call: JobCall, path: string) {
   const photo = await usablePhoto(path, { bytesMax: REF_MAX_BYTES, isSent: true });
   if (!photo) return failed('invalid');
   const { extension, bytes } = photo;
-  const input = { kind: 'image' as const, mime: MIMES[extension], bytes, isUsedUp: true, signal };
+  const input = { kind: 'image' as const, mime: MIMES[extension], bytes, signal };
   return untilSettled({ ...call, isRepeat: false }, () =>
     orStopped(signal, () => client.upload(input), failed('canceled')),
   );
