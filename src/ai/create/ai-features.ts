@@ -33,8 +33,10 @@ const among = <Word>(known: readonly Word[], told: unknown) =>
   known.filter((word) => Array.isArray(told) && told.includes(word));
 
 function modelOf(value: unknown): VideoModel[] {
-  const { id, look, options, from } = asRecord(value) ?? {};
-  const lengths = among(VIDEO_NEW_OPTIONS, options);
+  const told = asRecord(value) ?? {};
+  const { id, look, from } = told;
+  // Under which name a server lists the lengths isn't settled.
+  const lengths = among(VIDEO_NEW_OPTIONS, Object.values(told).flat());
   if (!isModelId(id) || !isOneOf(VIDEO_LOOKS, look) || lengths.length === 0) return [];
   return [{ id, look, options: lengths, from: from === 'image' ? from : undefined }];
 }
