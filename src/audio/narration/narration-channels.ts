@@ -35,7 +35,7 @@ export function createSpeech(client: TtsClient, onSpoken: (seconds: number) => v
       // The user may stop a sentence and ask for another speed. Its sound is then on its way, and serves for both.
       return inTurn(cacheKeyOf({ ...request, speed: 1 }), async () => {
         const answer = await speakWithCache(client, request);
-        if (answer.ok && !answer.cached) onSpoken(answer.seconds);
+        if (answer.ok && !answer.cached) onSpoken(answer.charged ?? answer.seconds);
         return answer;
       });
     },

@@ -6,6 +6,8 @@ export interface SpokenSentence {
   path: string;
   /** 0 when the length of a stored file is unknown. */
   seconds: number;
+  /** The seconds that the server counts for a new sentence, if it tells. */
+  charged?: number;
   cached: boolean;
   /** Set when the sentence was spoken without the requested style. */
   styleFallback?: true;

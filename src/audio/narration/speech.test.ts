@@ -77,10 +77,11 @@ test('another speed is made from the sound that is there or on its way, and neve
   const { dir, speech, counted, calls } = await setUp({
     ...WAV,
     audioBase64: silentWav(3).toString('base64'),
+    charged: 3,
   });
   const speeds = [1.1, 1, 0.9];
   const answers = await Promise.all(speeds.map((speed) => speech.speak({ ...STYLED, speed })));
-  expect([calls.length, counted]).toEqual([1, [0.5]]);
+  expect([calls.length, counted]).toEqual([1, [3]]);
   const spoken = nameOf('["w1",1.1,"calm","","abc"]').replace('.mp3', '');
   const names = [`${spoken}.mp3`, `${spoken}-1.mp3`, `${spoken}-0.9.mp3`];
   expect(answers).toMatchObject(names.map((name) => ({ path: join(dir, name) })));

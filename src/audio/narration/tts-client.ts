@@ -36,6 +36,7 @@ interface Spoken {
   cached: boolean;
   /** Unknown for a file that existed already. */
   seconds?: number;
+  charged?: number;
   styleFallback?: true;
   premiumFallback?: true;
 }
@@ -182,6 +183,7 @@ export function createTtsClient({ server, dir, toMp3, retime, patience }: TtsCli
       ok: true,
       path: fileOf(heard),
       seconds,
+      charged: finiteNumber(told.charged) ?? undefined,
       cached: false,
       ...(styleFallback && { styleFallback }),
       ...(voice && { premiumFallback: true }),
