@@ -372,6 +372,7 @@ test('a project knows that something comes to it, until that is laid in', async 
 test.each([
   ['has never seen', answered({}, 400)],
   ['has ended without a result', answered({ error: 'upstream' }, 502)],
+  ['has found nothing for', answered({ error: 'empty' }, 502)],
 ])(
   'what was promised to a project and the server %s is named to its user once, each time',
   async (_, end) => {

@@ -56,10 +56,10 @@ function fateOf(answer: ServerAnswer, cost?: Cost): Fate {
   }
   // The id was used before, and its result was never made.
   if (error === 'repeat') return 'over';
-  // Without this word, it comes from a gateway that has lost our server. The server may work on.
-  if (answer.status === 502 && error === 'upstream') return 'over';
   if (answer.status === 422 && error === 'blocked') return 'over';
-  return answer.status >= 500 && error !== 'busy' && error !== 'off' ? 'open' : 'refused';
+  if (answer.status < 500 || error === 'busy' || error === 'off') return 'refused';
+  // Without a word, it comes from a gateway that has lost our server. The server may work on.
+  return answer.status === 502 && typeof error === 'string' ? 'over' : 'open';
 }
 
 /** Whether the page may not have the result. */
