@@ -624,6 +624,9 @@ test('what the server may never have seen is sent again only in the run of its p
   ]);
   expect(send.mock.lastCall![0].json).toEqual({ requestId: expect.any(String) });
   expect(await coming()).toEqual(['바다', '산']);
+  // The server has named its job, so the whole request orders nothing new.
+  await fetch(made!);
+  expect(send.mock.lastCall![0].json).toMatchObject(made!);
 });
 
 test('a wish about speech stays the same when the application improves the times of its lines', async () => {

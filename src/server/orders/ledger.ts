@@ -418,7 +418,8 @@ export function createLedger({
       });
       const call: ServerCall = { ...asked, payer: user, json: { requestId: isById ? id : given, ...json } };
       // The name is enough. A server that doesn't know it refuses this, and would do the work of a whole request again.
-      const isByName = asked.onlyOpen && !(isById && pressed.has(id));
+      // One that has named its job does nothing again, and may refuse a name alone.
+      const isByName = asked.onlyOpen && !(isById && (pressed.has(id) || placed.jobId));
       if (isByName) call.json = isById ? { requestId: id } : {};
       if (!isById) {
         call.headers = { ...asked.headers, 'idempotency-key': id };
