@@ -3,6 +3,8 @@ import { useMemo } from 'react';
 import { resolveCaptionFontConfig } from '#ass/ass-text.ts';
 import { isBottomInfo, shouldPreferSingleLineCaption } from '#captions/caption-line-budget.ts';
 import { buildCaptionRenderOptions, captionOptionsIn } from '#captions/caption-render-options.ts';
+import { textRoomOf } from '#editing/place/text-room.ts';
+import { squareRoomTextColumn } from '#geometry/backgrounds.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { heavierFontFor } from '#media/shorts-font-presets.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
@@ -51,8 +53,10 @@ export function liveSettings(project: Project, clip: Clip) {
   const captionStyleAt = (captionOffsetY: number) =>
     getBaseCaptionStyleOptions(layout, { ...look, captionOffsetY });
   const positionPreset = drawnTitlePreset(textPositionPreset, captionStyleAt(0).alignment);
+  const inColumn = squareRoomTextColumn(textRoomOf(clip), playRes, layout) !== null;
   const titleStyleAt = (offsetY: number) =>
-    getFixedTitleStyleOptions(layout ?? '', { ...title, positionPreset, offsetY }, playRes);
+    getFixedTitleStyleOptions(layout ?? '', { ...title, positionPreset, offsetY }, playRes, inColumn);
+  const { edgeX, alignment: cornerSide } = titleStyleAt(0);
   const captionFont = resolveCaptionFontConfig(sent);
   // Pieces that the user divided may have two lines in any case.
   const hasPieces = clip.segments.some(({ captions }) => captions.some(({ cues }) => cues));
@@ -68,6 +72,8 @@ export function liveSettings(project: Project, clip: Clip) {
       heavierWords: [captionFont.family, ...titleFamilies].some(heavierFontFor),
     },
     title: {
+      /** The upper corner in which the title of a wide frame stands. */
+      corner: edgeX === undefined ? null : cornerSide === 7 ? ('left' as const) : ('right' as const),
       offsets: movingOffsets((offset) => {
         const { line1MarginV, line2MarginV } = titleStyleAt(offset);
         return line1MarginV + line2MarginV;

@@ -83,7 +83,8 @@ function TitlePlace({ title }: { title: TitleBlock }) {
   const { captionFontPreset, layout } = useDesign();
   const autoTitle = useEditor(({ clip }) => clip?.autoTitle);
   const { positionPreset, offsetY = 0 } = shownTitle({ design: { title }, autoTitle })!;
-  const { min, max } = useLiveSettings().title.offsets;
+  const { offsets, corner } = useLiveSettings().title;
+  const { min, max } = offsets;
   const height = -clamp(offsetY, min, max);
   const steps = useEditSteps();
   const size = titleSizeOf(title);
@@ -129,9 +130,12 @@ function TitlePlace({ title }: { title: TitleBlock }) {
       <LookRow label={TITLE_TEXTS.align}>
         <Segmented
           label={TITLE_TEXTS.align}
-          value={title.align ?? 'center'}
-          choices={TITLE_ALIGNS.map((value) => ({ value, label: ALIGN_NAMES[value] }))}
-          onChange={(align) => setTitle({ align })}
+          value={corner ?? title.align ?? 'center'}
+          choices={TITLE_ALIGNS.filter((value) => !corner || value !== 'center').map((value) => ({
+            value,
+            label: ALIGN_NAMES[value],
+          }))}
+          onChange={(align) => setTitle({ align, ...(corner && { positionPreset: TITLE_SPOTS.top }) })}
         />
       </LookRow>
       <LookRow label={TITLE_TEXTS.spot}>
