@@ -3,6 +3,7 @@ import { useMemo } from 'react';
 import { resolveCaptionFontConfig } from '#ass/ass-text.ts';
 import { isBottomInfo, shouldPreferSingleLineCaption } from '#captions/caption-line-budget.ts';
 import { buildCaptionRenderOptions, captionOptionsIn } from '#captions/caption-render-options.ts';
+import { canHighlight } from '#captions/emphasis-highlight.ts';
 import { textRoomOf } from '#editing/place/text-room.ts';
 import { squareRoomTextColumn } from '#geometry/backgrounds.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
@@ -69,6 +70,11 @@ export function liveSettings(project: Project, clip: Clip) {
       background: !isBottomInfo(layout, sent),
       bold: captionFont.captionBold === 0,
       lineSpacing: !shouldPreferSingleLineCaption(layout, look) || hasPieces,
+      marker: canHighlight({
+        animation: look.captionAnimation ?? 'none',
+        borderStyle: captionStyleAt(0).borderStyle,
+        hasMetrics: true,
+      }),
       heavierWords: [captionFont.family, ...titleFamilies].some(heavierFontFor),
     },
     title: {

@@ -6,6 +6,7 @@ import { type EmphasisKeyword, newId } from '#shared/project/project-types.ts';
 import { ColorChoices } from '#ui/editor/looks/color-choices.tsx';
 import { useDesign, useEditSteps } from '#ui/editor/looks/edit-look.ts';
 import { EMPHASIS_TEXTS } from '#ui/editor/looks/ko-looks.ts';
+import { useLiveSettings } from '#ui/editor/looks/live-settings.ts';
 import { faceOf } from '#ui/editor/looks/look-colours.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
@@ -75,7 +76,8 @@ function Keyword({ keyword }: { keyword: EmphasisKeyword }) {
   const steps = useEditSteps();
   const { brand } = useDesign();
   const clipId = () => editor.get().clip!.id;
-  const isMarked = style === 'highlight';
+  const { marker: canMark } = useLiveSettings().caption;
+  const isMarked = canMark && style === 'highlight';
   return (
     <li onPointerDownCapture={steps.begin} onPointerUpCapture={steps.begin}>
       <button
@@ -103,21 +105,23 @@ function Keyword({ keyword }: { keyword: EmphasisKeyword }) {
                 )
               }
             />
-            <FieldRow label={EMPHASIS_TEXTS.marker}>
-              <Highlighter size={14} />
-              <Switch
-                label={EMPHASIS_TEXTS.marker}
-                on={isMarked}
-                onToggle={(on) =>
-                  editor.dispatch({
-                    type: 'set-emphasis',
-                    clipId: clipId(),
-                    keywordId,
-                    style: on ? 'highlight' : null,
-                  })
-                }
-              />
-            </FieldRow>
+            {canMark && (
+              <FieldRow label={EMPHASIS_TEXTS.marker}>
+                <Highlighter size={14} />
+                <Switch
+                  label={EMPHASIS_TEXTS.marker}
+                  on={isMarked}
+                  onToggle={(on) =>
+                    editor.dispatch({
+                      type: 'set-emphasis',
+                      clipId: clipId(),
+                      keywordId,
+                      style: on ? 'highlight' : null,
+                    })
+                  }
+                />
+              </FieldRow>
+            )}
             <Button
               kind="quiet"
               icon={<X size={14} />}
