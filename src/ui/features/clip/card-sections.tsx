@@ -104,14 +104,17 @@ export function EndingSection() {
             maxLength={MAX_OUTRO_CHARS}
             commandFor={(text) => outroCommand({ contact: text })}
           />
-          <LookRow label={CARD_TEXTS.accent}>
-            <ColorButton
-              label={CARD_TEXTS.accent}
-              value={accentColor}
-              name="ending-accent"
-              commandFor={(color) => outroCommand({ accentColor: color })}
-            />
-          </LookRow>
+          {/* The channel's name is all that has this colour. */}
+          {brand?.name?.trim() && (
+            <LookRow label={CARD_TEXTS.accent}>
+              <ColorButton
+                label={CARD_TEXTS.accent}
+                value={accentColor}
+                name="ending-accent"
+                commandFor={(color) => outroCommand({ accentColor: color })}
+              />
+            </LookRow>
+          )}
         </FrameStill>
       ) : (
         <p>{CARD_TEXTS.endingOff}</p>
