@@ -56,7 +56,7 @@ test('title words carry their own size and font, and tags by their colour', () =
   ];
   const options = { target: 'title', styleName: 'TitleMain', spanTags: (c: string) => `\\3c${c}` } as const;
   expect(formatAssTextWithEmphasis('크게 그냥', keywords, options)).toBe(
-    '{\\c&HFFFFFF&\\3cwhite\\fscx125\\fscy125\\fnGothic A1 ExtraBold\\b0}크게{\\rTitleMain} 그냥',
+    '{\\c&HFFFFFF&\\3cwhite\\fscx125\\fscy125\\fnGothic A1 ExtraBold\\b1}크게{\\rTitleMain} 그냥',
   );
 });
 

@@ -13,12 +13,12 @@ export type AssBold = -1 | 0;
 
 const FONT_PRESET_CONFIGS = {
   'pretendard-bold': ['Pretendard', -1, 'Pretendard Black', -1],
-  'gothic-a1': ['Gothic A1', -1, 'Gothic A1 ExtraBold', 0],
+  'gothic-a1': ['Gothic A1', -1, 'Gothic A1 ExtraBold', -1],
   'pretendard-black': ['Pretendard Black', -1, 'Pretendard Black', -1],
   'black-han': ['Black Han Sans', 0, 'Black Han Sans', 0],
   jua: ['Jua', 0, 'Jua', 0],
   'do-hyeon': ['Do Hyeon', 0, 'Do Hyeon', 0],
-  'nanum-myeongjo': ['NanumMyeongjoExtraBold', 0, 'NanumMyeongjoExtraBold', 0],
+  'nanum-myeongjo': ['NanumMyeongjoExtraBold', -1, 'NanumMyeongjoExtraBold', -1],
   'pretendard-light': ['Pretendard Light', 0, 'Pretendard Light', 0],
   'gowun-batang': ['Gowun Batang', 0, 'Gowun Batang', 0],
   'nanum-pen': ['Nanum Pen', 0, 'Nanum Pen', 0],

@@ -1,6 +1,7 @@
 import { AlignCenter, Bold, Italic } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import { textLookPatch, textStyleOf, unifyTextFonts } from '#editing/layers/text-styles.ts';
+import { getShortsFontConfig } from '#media/shorts-font-presets.ts';
 import {
   DEFAULT_TEXT_SIZE,
   MAX_TEXT_OUTLINE,
@@ -10,7 +11,7 @@ import {
 } from '#shared/project/layers/layer-kinds.ts';
 import type { TextLayer } from '#shared/project/project-types.ts';
 import { useWritingField } from '#ui/editor/controls/writing-field.ts';
-import { useEditSteps } from '#ui/editor/looks/edit-look.ts';
+import { useDesign, useEditSteps } from '#ui/editor/looks/edit-look.ts';
 import { LookRow } from '#ui/editor/looks/look-row.tsx';
 import { editor, useClip } from '#ui/editor/project/editor-store.ts';
 import { FontPick } from '#ui/features/fonts/font-pick.tsx';
@@ -107,6 +108,7 @@ function Font({ layer }: Props) {
 }
 
 function Shape({ layer }: Props) {
+  const { captionFontPreset } = useDesign();
   const isCentred = layer.align === 'center';
   // The layer's x is the text's middle or its left edge, so it changes to keep the text in place.
   const toggleAlign = () => {
@@ -114,6 +116,9 @@ function Shape({ layer }: Props) {
     const x = layer.x + (isCentred ? -half : half);
     updateLayer(layer, { align: isCentred ? null : 'center', x, brandRow: null });
   };
+  const isThin =
+    layer.fontFamily !== undefined ||
+    getShortsFontConfig(layer.fontPreset ?? captionFontPreset).captionBold === 0;
   const flag = (field: 'bold' | 'italic', Icon: typeof Bold) => (
     <IconButton
       icon={<Icon size={16} />}
@@ -125,7 +130,7 @@ function Shape({ layer }: Props) {
   return (
     <LookRow label={TEXT_TEXTS.shape}>
       <div className={styles.line}>
-        {flag('bold', Bold)}
+        {isThin && flag('bold', Bold)}
         {flag('italic', Italic)}
         <IconButton
           icon={<AlignCenter size={16} />}
