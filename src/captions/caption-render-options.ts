@@ -53,6 +53,7 @@ const IS_COPIED: Record<keyof PayloadTexts, boolean> = {
 const COPIED_FIELDS = [
   ...(Object.keys(IS_COPIED) as (keyof PayloadTexts)[]).filter((field) => IS_COPIED[field]),
   'canvasBackground',
+  'backgroundImage',
   'videoCard',
   'dualFrame',
   'videoPlace',

@@ -285,7 +285,7 @@ export interface CaptionEventOptions
 export interface CaptionRenderOptions
   extends CaptionEventOptions,
     Omit<PayloadTexts, 'emphasisKeywords'>,
-    Pick<RenderPayload, 'canvasBackground' | 'videoCard' | 'videoPlace' | 'dualFrame'> {
+    Pick<RenderPayload, 'canvasBackground' | 'backgroundImage' | 'videoCard' | 'videoPlace' | 'dualFrame'> {
   sourceAspectRatio?: number | null;
   emphasisKeywords?: readonly EmphasisKeyword[];
 

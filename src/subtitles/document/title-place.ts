@@ -280,6 +280,7 @@ function isLabelInvisible(
   { layout, options, playRes, scale, cardInset }: DocumentContext,
 ): boolean {
   if (!base.boxed || plan?.line2BoxColor || edgeX !== undefined || !isPadLayout(layout)) return false;
+  if (options.backgroundImage) return false;
   const canvas = getCanvasBackgroundColor(options.canvasBackground).replace('0x', '#');
   const video = videoBandOf(layout, { ...options, cardInset }, playRes);
   const isAbove = video !== null && line1MarginV < video.top && video.top >= scalePlayResPx(MIN_FLOOR, scale);
