@@ -84,11 +84,11 @@ function fillPieces(letters: readonly string[], room: number): string[] {
 }
 
 /**
- * A phone number or a web address, which nobody could copy from two captions, and a long word of an alphabet, whose parts
- * would look like two words.
+ * A phone number, an amount or a web address, which nobody could read from two captions, and a long word of an alphabet,
+ * whose parts would look like two words.
  */
 const WHOLE =
-  /\d-\d{3,4}-\d{4}|[a-z\d]\.[a-z]{2}|^\P{L}*[\p{Script=Latin}\p{Script=Cyrillic}\p{Script=Greek}'’-]+\P{L}*$/iu;
+  /\d-\d{3,4}-\d{4}|,\d{3}원|[a-z\d]\.[a-z]{2}|^\P{L}*[\p{Script=Latin}\p{Script=Cyrillic}\p{Script=Greek}'’-]+\P{L}*$/iu;
 const WHOLE_ROOM = 1.25;
 /** How wide a line with this text may be. One with a number may be somewhat wider than others: 010-1234-5678입니다. */
 export const lineRoom = (text: string, budget: number) => budget * (WHOLE.test(text) ? WHOLE_ROOM : 1);

@@ -132,7 +132,7 @@ const VERBAL = /^([안못잘더덜꼭]|[주보하되두놓내가오](지|시기[
 const SHORT_MODIFIER = /[\u11ab\u11af]$/;
 
 /** A numbered part of a book, a law or a contract. It belongs to the name before it, whatever that name ends like. */
-const NUMBERED_PART = /^\d+(장|절|편|쪽|조|항)/;
+const NUMBERED_PART = /^\d+([-~–]\d+)?(장|절|편|쪽|조|항)/;
 /** A unit that is written apart from its number: "30 cm", "25 명", "12만 송이". */
 const isUnitOf = (number: string, unit: string) =>
   /^\P{L}*\d[십백천만억조]*$/u.test(number) && /^([a-z%\p{Sc}]|[가-힣])/iu.test(unit);
