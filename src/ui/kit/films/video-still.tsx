@@ -26,11 +26,13 @@ interface VideoStillProps {
   /** The time in the video, in seconds. */
   at: number;
   className?: string;
+  /** Shows the whole picture instead of filling the box. */
+  whole?: boolean;
   onPainted?: (canvas: HTMLCanvasElement) => void;
 }
 
 /** One frame of a video that fills its box, empty until it has loaded. Stills in view load first. */
-export function VideoStill({ src, at, className, onPainted }: VideoStillProps) {
+export function VideoStill({ src, at, className, whole, onPainted }: VideoStillProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const [isPainted, setPainted] = useState(false);
   const heard = useRef(onPainted);
@@ -60,6 +62,7 @@ export function VideoStill({ src, at, className, onPainted }: VideoStillProps) {
     const keep = src === first.src && at === first.at;
     stills.show({ url: src, at, mostPixels, keep });
   }, [src, at, stills, first]);
-  const shown = { opacity: isPainted ? 1 : 0, transition: 'opacity var(--calm)' };
+  const shown: CSSProperties = { opacity: isPainted ? 1 : 0, transition: 'opacity var(--calm)' };
+  if (whole) shown.objectFit = 'contain';
   return <canvas ref={canvas} className={className} style={{ ...FILL, ...shown }} />;
 }

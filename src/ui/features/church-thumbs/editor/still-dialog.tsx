@@ -69,7 +69,7 @@ export function StillDialog({ onStill, onClose }: { onStill: (id: string) => voi
             onChange={choose}
           />
           <div className={styles.still}>
-            <VideoStill key={project.id} src={project.sourceUrl!} at={second} />
+            <VideoStill key={project.id} src={project.sourceUrl!} at={second} whole />
           </div>
           <div className={styles.buttons}>
             <Slider label={EDITOR.moment} value={share} min={0} max={1} step={0.0005} onChange={setShare} />
