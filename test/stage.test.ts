@@ -144,8 +144,10 @@ async function compare(cases: Record<string, StageCase>) {
   const clips = Object.entries(cases);
   const path = join(app.userDataDir, 'shorts-source-media', 'side.mp4');
   mkdirSync(dirname(path), { recursive: true });
+  // The second camera films in HDR. It is grey, because browsers convert strong HDR colours in their own way.
+  const hdr = 'hue=s=0,setparams=colorspace=bt2020nc:color_primaries=bt2020:color_trc=arib-std-b67';
   if (clips.some(([, { camera }]) => camera))
-    makeVideo(path, '-vf', 'vflip,crop=1200:720', '-preset', 'ultrafast', '-crf', '12');
+    makeVideo(path, '-vf', `vflip,crop=1200:720,${hdr}`, '-preset', 'ultrafast', '-crf', '12');
   const side = { id: 'side', name: 'side', path, offset: 0.5, durationSeconds: 10, width: 1200, height: 720 };
   const red = join(app.userDataDir, 'assets', 'red.png');
   mkdirSync(dirname(red), { recursive: true });

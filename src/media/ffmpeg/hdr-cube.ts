@@ -1,6 +1,6 @@
 /**
- * Makes the colour table with which ffmpeg's `lut3d` converts HDR pictures for ordinary screens. Bright light is dimmed
- * by the same curve as in the editor's video, so that film and editor look alike.
+ * Makes the colour table with which ffmpeg's `lut3d` converts HDR pictures for ordinary screens. It does what happens in
+ * the editor, so that film and editor look alike: the browser dims the picture, and the stage brightens it again.
  */
 export type HdrTransfer = 'hlg' | 'pq';
 type Rgb = [red: number, green: number, blue: number];
@@ -12,8 +12,8 @@ const WHITE_NITS = 203;
 const PEAK_NITS = 1000;
 
 /**
- * Maps light to screen brightness, both as shares of white. White paper gets about half of the screen's brightness, the
- * rest is left for highlights.
+ * Maps light to screen brightness as browsers do, both as shares of white. White paper gets about half of the screen's
+ * brightness, the rest is left for highlights.
  */
 const DIMMING = [
   [0, 0],
@@ -26,6 +26,17 @@ const DIMMING = [
   [3.79, 0.922],
   [PEAK_NITS / WHITE_NITS, 1],
 ] as const;
+
+/**
+ * A dimmed picture becomes as bright as other videos when it is blended with this grey in the mode `color-dodge`. A little
+ * room is left for highlights.
+ */
+export const HDR_LIFT = { grey: 98, opacity: 0.63 };
+
+function lifted(value: number): number {
+  const dodged = Math.min(1, value / (1 - HDR_LIFT.grey / 255));
+  return value + HDR_LIFT.opacity * (dodged - value);
+}
 
 function dimmed(light: number): number {
   const next = DIMMING.findIndex(([from]) => from > light);
@@ -66,7 +77,7 @@ export function screenColour(transfer: HdrTransfer, signal: Rgb): Rgb {
   const gain = brightest > 0 ? dimmed(brightest) / brightest : 0;
   return TO_SCREEN.map((row) => {
     const value = row.reduce((sum, factor, index) => sum + factor * light[index]! * gain, 0);
-    return encoded(Math.min(1, Math.max(0, value)));
+    return lifted(encoded(Math.min(1, Math.max(0, value))));
   }) as Rgb;
 }
 

@@ -16,15 +16,15 @@ test('a picture that tells nothing of its colours is read as browsers read it', 
     expect(pictureColours(stream), JSON.stringify(stream)).toMatchObject({ matrix });
 });
 
-test('HDR is dimmed as in the editor: paper is light grey, and only shine is white', () => {
+test('HDR is as bright as in the editor: paper is nearly white, and only shine is brighter', () => {
   const level = (transfer: 'hlg' | 'pq', signal: number) =>
     screenColour(transfer, [signal, signal, signal]).map((value) => Math.round(255 * value));
   // Expected brightness as measured in a browser.
   for (const [transfer, signal, shown] of [
-    ['hlg', 0.25, 43],
-    ['hlg', 0.75, 187],
-    ['hlg', 1, 254],
-    ['pq', 0.5, 130],
+    ['hlg', 0.25, 59],
+    ['hlg', 0.75, 230],
+    ['hlg', 1, 255],
+    ['pq', 0.5, 181],
   ] as const) {
     for (const value of level(transfer, signal)) expect(Math.abs(value - shown)).toBeLessThanOrEqual(3);
   }

@@ -9,7 +9,7 @@ import {
   personBlurFor,
 } from '#layers/person-blur/person-look.ts';
 import type { Size } from '#shared/render/render-types.ts';
-import { createSurface, fitSurface, type Surface } from '#ui/features/stage/picture/draw-plan.ts';
+import { createSurface, fitSurface, liftHdr, type Surface } from '#ui/features/stage/picture/draw-plan.ts';
 import { workSize } from '#ui/features/stage/picture/stage-plan.ts';
 import { stageMask } from '#ui/features/stage/video/mask-state.ts';
 import type { Painter, StageHost } from '#ui/places/stage-parts.ts';
@@ -84,6 +84,7 @@ export function createPersonPainter({ invalidate }: StageHost): Painter {
 
       const size = workSize(scene);
       const { canvas } = replace(out, picture, size);
+      liftHdr(out, picture, { x: 0, y: 0, w: size.width, h: size.height });
       const { mode, amount } = look;
       let layer: CanvasImageSource = weight;
       if (mode === 'blur') layer = blurred(canvas, weight, amount);

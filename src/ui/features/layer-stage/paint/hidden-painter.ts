@@ -7,7 +7,7 @@ import { clamp } from '#shared/numbers.ts';
 import type { Layer } from '#shared/project/project-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { StageSpan } from '#subtitles/stage/stage-time-map.ts';
-import { createSurface, fitSurface } from '#ui/features/stage/picture/draw-plan.ts';
+import { createSurface, fitSurface, liftHdr } from '#ui/features/stage/picture/draw-plan.ts';
 import { workSize } from '#ui/features/stage/picture/stage-plan.ts';
 import type { PaintedMoment, Painter } from '#ui/places/stage-parts.ts';
 import { createMosaicPainter } from './draw-mosaic.ts';
@@ -71,6 +71,7 @@ export function createHiddenPainter(): Painter {
       copy.rect(left * scale - 2, top * scale - 2, (right - left) * scale + 4, (bottom - top) * scale + 4);
       copy.clip();
       copy.drawImage(picture, 0, 0, width, height);
+      liftHdr(copy, picture, { x: 0, y: 0, w: width, h: height });
       copy.restore();
       for (const place of shown) {
         const { w, h, radius } = getHiddenGeometry(place, natural);

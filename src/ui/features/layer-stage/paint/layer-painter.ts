@@ -8,9 +8,10 @@ import { fillsFrame, isAssLayer } from '#shared/project/layers/layer-kinds.ts';
 import type { ImageLayer, VideoLayer } from '#shared/project/project-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import { filmLayers, pictureRatios } from '#ui/editor/layers/shown-layers.ts';
-import { createSurface, fitSurface, type Surface } from '#ui/features/stage/picture/draw-plan.ts';
+import { createSurface, fitSurface, liftHdr, type Surface } from '#ui/features/stage/picture/draw-plan.ts';
 import { documentSecond } from '#ui/features/stage/picture/stage-document.ts';
 import { filmSize } from '#ui/features/stage/picture/stage-plan.ts';
+import { isHdrVideo } from '#ui/kit/films/hdr-video.ts';
 import type { Painter, StageHost } from '#ui/places/stage-parts.ts';
 import { createMosaicPainter } from './draw-mosaic.ts';
 import { createLayerPictures, hasFile, type LayerPicture } from './layer-pictures.ts';
@@ -65,20 +66,25 @@ function drawCovering(target: Surface, { image, width, height }: LayerPicture, {
 export function createLayerPainter({ invalidate }: StageHost): Painter {
   const pictures = createLayerPictures(invalidate);
   const drawBlurLayer = createMosaicPainter();
-  /** Caches photos at the size in which they are shown, because scaling them down is slow. */
+  /**
+   * Caches photos at the size in which they are shown, because scaling them down is slow. Also contains the brightened
+   * picture of each HDR video.
+   */
   const shrunk = new WeakMap<CanvasImageSource, { surface: Surface; width: number }>();
 
   const atWidth = (picture: LayerPicture, wanted: number): LayerPicture => {
     const { image } = picture;
-    const width = Math.ceil(wanted);
-    if (!(image instanceof HTMLImageElement) || width >= picture.width) return picture;
+    const width = Math.min(Math.ceil(wanted), picture.width);
+    const isHdr = isHdrVideo(image);
+    if (!isHdr && (!(image instanceof HTMLImageElement) || width === picture.width)) return picture;
     const height = Math.max(1, Math.round((width * picture.height) / picture.width));
     const kept = shrunk.get(image) ?? { surface: createSurface(), width: 0 };
     const { surface } = kept;
-    if (kept.width !== width) {
+    if (kept.width !== width || isHdr) {
       fitSurface(surface, width, height);
       surface.imageSmoothingQuality = 'high';
       surface.drawImage(image, 0, 0, width, height);
+      liftHdr(surface, image, { x: 0, y: 0, w: width, h: height });
       shrunk.set(image, { surface, width });
     }
     return { image: surface.canvas, width, height };

@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { mediaSrc } from '#shared/media-src.ts';
 import type { SourceSpan } from '#shared/project/project-types.ts';
+import { brightenHdr } from '#ui/kit/films/hdr-video.ts';
 
 /** Milliseconds between updates, as often as a media element reports its time. */
 const COUNT_MS = 250;
@@ -70,5 +71,5 @@ export function CandidatePlayer({ url, ranges, muted, className, onTime, onEnd }
       video.load();
     };
   }, [url]);
-  return <video ref={element} className={className} muted={muted} playsInline />;
+  return <video ref={element} className={className} muted={muted} playsInline onLoadedData={brightenHdr} />;
 }

@@ -2,7 +2,9 @@
 
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import type { Box } from '#geometry/crop-framing.ts';
+import { HDR_LIFT } from '#media/ffmpeg/hdr-cube.ts';
 import { mediaSrc } from '#shared/media-src.ts';
+import { isHdrVideo } from '#ui/kit/films/hdr-video.ts';
 import { createCardCutter, drawCardEdge } from '../video/draw-card.ts';
 import type { StageBase, StageScene } from './stage-plan.ts';
 
@@ -50,6 +52,18 @@ function darken(target: Surface, drop: number, loss: Surface): void {
   fill(target, 'difference', 255);
 }
 
+/** Brightens the place where an HDR video has just been drawn, as the film does. Other pictures stay unchanged. */
+export function liftHdr(target: Surface, image: CanvasImageSource, { x, y, w, h }: Box): void {
+  if (!isHdrVideo(image)) return;
+  const { grey, opacity } = HDR_LIFT;
+  target.save();
+  target.globalCompositeOperation = 'color-dodge';
+  target.globalAlpha = opacity;
+  target.fillStyle = `rgb(${grey} ${grey} ${grey})`;
+  target.fillRect(x, y, w, h);
+  target.restore();
+}
+
 /**
  * Draws a rectangle of the stored picture, rotated and mirrored as it is shown. A canvas source may be a smaller copy.
  */
@@ -65,6 +79,7 @@ export function drawShown(
   const [x, y, w, h] = [source.x * across, source.y * down, source.w * across, source.h * down];
   if (turn === 0 && !mirrored) {
     target.drawImage(image, x, y, w, h, dest.x, dest.y, dest.w, dest.h);
+    liftHdr(target, image, dest);
     return;
   }
   const isLying = turn === 90 || turn === 270;
@@ -76,6 +91,7 @@ export function drawShown(
   target.rotate((turn * Math.PI) / 180);
   target.drawImage(image, x, y, w, h, -width / 2, -height / 2, width, height);
   target.restore();
+  liftHdr(target, image, dest);
 }
 
 type BlurBase = Extract<StageBase, { kind: 'blur' }>;

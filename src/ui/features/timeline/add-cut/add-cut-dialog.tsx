@@ -13,6 +13,7 @@ import { useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { FieldRow, Segmented, Slider } from '#ui/kit/controls/fields.tsx';
 import { TimeField } from '#ui/kit/controls/time-field.tsx';
+import { brightenHdr } from '#ui/kit/films/hdr-video.ts';
 import { FILL, VideoStill } from '#ui/kit/films/video-still.tsx';
 import { Dialog } from '#ui/kit/popups/popup.tsx';
 import styles from './add-cut.module.css';
@@ -136,6 +137,7 @@ function ChosenStills({
             src={`${mediaSrc(src)}#t=${start},${end}`}
             style={FILL}
             autoPlay
+            onLoadedData={brightenHdr}
             onPause={() => onPlay(false)}
             onError={() => onPlay(false)}
           />
