@@ -26,7 +26,7 @@ export const JOB_LABELS = {
   uploading: '올리고 있어요',
   done: '올렸어요',
   failed: '올리지 못했어요',
-  canceled: '예약을 거뒀어요',
+  canceled: '예약을 취소했어요',
   retrying: '다시 해 보고 있어요',
   quota: '오늘 한도가 차서 기다려요',
   preUploaded: '미리 올려 뒀어요',
