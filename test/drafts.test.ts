@@ -173,7 +173,7 @@ test('a window that is closed in the middle of a draft leaves no program, and it
   await hands.picture('empty');
   await app.page.locator('::-p-aria(채널 주소나 @핸들)').fill(standIn.feeds.channel.handle);
   await hands.press('추가');
-  await hands.sees('편집과 내보내기는 로그인 없이도 돼요');
+  await hands.sees('편집과 영상 만들기는 로그인 없이도 돼요');
   await app.page.keyboard.press('Escape');
   await hands.sees('@핸들로 찾으려면 로그인해 주세요');
   await hands.picture('signed out');

@@ -7,7 +7,7 @@ export const PROPOSALS = {
   ownPiece: '직접 고른 장면',
   found: '찾은 장면',
   foundReason: (terms: readonly string[]) => `‘${terms.join(', ')}’ 이야기가 나와요`,
-  hookScene: '첫마디가 앞으로',
+  hookScene: '센 한마디로 시작',
   bundle: (count: number) => `장면 ${count}개 묶음`,
   genreFit: (genre: string) => `${genre}에 어울려요`,
 } as const;

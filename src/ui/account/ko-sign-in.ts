@@ -2,7 +2,7 @@ import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 
 export const FORM = {
   title: '로그인',
-  why: '로그인하면 AI 기능을 쓸 수 있어요. 편집과 내보내기는 로그인 없이도 돼요.',
+  why: '로그인하면 AI 기능을 쓸 수 있어요. 편집과 영상 만들기는 로그인 없이도 돼요.',
   google: 'Google로 계속',
   kakao: '카카오로 계속',
   email: '이메일',
@@ -30,7 +30,7 @@ export const TERMS = {
   local: '이 컴퓨터에서 받아쓰기',
   failed: '동의를 저장하지 못했어요. 다시 해 주세요',
   unreadable: '계정을 확인하지 못했어요',
-  unreadableText: '확인될 때까지 AI 기능과 올리기만 쓸 수 없어요. 편집과 내보내기는 그대로 돼요.',
+  unreadableText: '확인될 때까지 AI 기능과 올리기만 쓸 수 없어요. 편집과 영상 만들기는 그대로 돼요.',
   retry: '다시 해 보기',
   stillUnreadable: '아직 확인되지 않아요. 인터넷 연결을 살펴봐 주세요',
 } as const;

@@ -36,7 +36,7 @@ export const feature: Feature = {
       group: 'make',
       aliases: ['드라마', 'drama'],
       inExportMenu: true,
-      why: ({ project }) => (project.transcript ? null : '말을 받아 적은 뒤에 만들 수 있어요'),
+      why: ({ project }) => (project.transcript ? null : '말을 글로 옮긴 뒤에 만들 수 있어요'),
       run() {
         const { project, clip } = editor.get();
         go({ screen: 'church-drama', projectId: project.id, clipId: clip?.id });

@@ -19,7 +19,7 @@ export const SCREEN = {
 
 export const FORM = {
   noProject: '먼저 설교 영상이 있어야 해요',
-  noProjectHint: '홈에서 설교 영상을 넣고 말을 받아 적으면 여기서 고를 수 있어요',
+  noProjectHint: '홈에서 설교 영상을 넣고 말을 글로 옮기면 여기서 고를 수 있어요',
   toHome: '설교 영상 넣기',
   project: '설교',
   scope: '찾을 곳',
@@ -27,7 +27,7 @@ export const FORM = {
   clip: (title: string) => `클립: ${title}`,
   find: '이야기 찾기',
   findOthers: '다른 이야기 찾기',
-  hearing: '말을 받아 적고 있어요. 다 되면 바로 이야기를 찾을 수 있어요',
+  hearing: '말을 글로 옮기고 있어요. 다 되면 바로 이야기를 찾을 수 있어요',
   finding: '설교에서 그림이 될 이야기를 찾고 있어요',
   stories: '이야기',
   most: (count: number) => `한 번에 ${count}편까지`,

@@ -18,7 +18,7 @@ export const CARD_TEXTS = {
   accent: '강조 색',
   thumbnail: '썸네일',
   thumbnailOf: {
-    picture: '고른 이미지로 만들었어요.',
+    picture: '고른 그림으로 만들었어요.',
     title: '제목으로 만들었어요.',
     scene: '지금은 첫 장면이에요. 제목을 적으면 제목으로 만들어요.',
   },

@@ -37,20 +37,20 @@ export const CONVERSION = {
   drop: '여기에 설교 영상이나 녹음을 끌어다 놓으세요',
   formats: '영상 MP4 · MOV · MKV · MTS · WMV 등, 녹음 MP3 · M4A · WAV · AAC',
   audio: '녹음을 영상으로 바꾸는 중',
-  remux: '영상을 편집할 수 있게 옮기는 중',
+  remux: '영상을 편집할 수 있게 바꾸는 중',
   transcode: '영상을 편집할 수 있게 바꾸는 중',
   busy: '다른 파일을 바꾸고 있어요. 끝난 뒤에 다시 넣어 주세요',
 } as const;
 
 export const LINK_HINTS: Record<DriveLinkProblem | YouTubeLinkProblem | 'page' | 'file-open', string> = {
   'file-open': '이 파일은 열 수 없어요. 다른 영상으로 해 주세요',
-  'drive-folder': '폴더 링크예요. 폴더 안의 영상 하나를 골라 그 링크를 붙여 주세요',
-  'drive-home': '드라이브 첫 화면이에요. 영상 파일의 공유 링크를 붙여 주세요',
-  'drive-other': '영상 파일 링크가 아니에요. 영상 파일의 공유 링크를 붙여 주세요',
+  'drive-folder': '폴더 링크예요. 폴더 안의 영상 하나를 골라 그 링크를 붙여 넣어 주세요',
+  'drive-home': '드라이브 첫 화면이에요. 영상 파일의 공유 링크를 붙여 넣어 주세요',
+  'drive-other': '영상 파일 링크가 아니에요. 영상 파일의 공유 링크를 붙여 넣어 주세요',
   page: '영상 링크가 아니에요. 가져오기를 누르면 「영상 없이 만들기」에서 읽어요',
-  channel: '채널 링크예요. 그 채널의 영상 하나를 열고 링크를 붙여 주세요',
-  playlist: '재생목록 링크예요. 그 안의 영상 하나를 열고 링크를 붙여 주세요',
-  'not-video': '영상 링크가 아니에요. 영상을 열고 주소를 붙여 주세요',
+  channel: '채널 링크예요. 그 채널의 영상 하나를 열고 링크를 붙여 넣어 주세요',
+  playlist: '재생목록 링크예요. 그 안의 영상 하나를 열고 링크를 붙여 넣어 주세요',
+  'not-video': '영상 링크가 아니에요. 영상을 열고 주소를 붙여 넣어 주세요',
   'not-youtube': '유튜브나 구글 드라이브 링크만 가져올 수 있어요',
 };
 

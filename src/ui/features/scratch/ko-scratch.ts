@@ -67,8 +67,8 @@ export const INPUT = {
 };
 
 export const PHOTO_KIND_NAMES: Record<PhotoKind, string> = {
-  product: '제품 컷',
-  lifestyle: '일상 컷',
+  product: '상품 사진',
+  lifestyle: '일상 사진',
   detail: '상세 이미지',
   screen: '화면',
   banner: '배너',

@@ -16,7 +16,7 @@ export const STICKER_TEXTS = {
   loading: '스티커를 불러오고 있어요',
   notLoaded: '스티커를 불러오지 못했어요',
   nothing: '찾는 스티커가 없어요',
-  nothingHint: '다른 말로 찾아 보세요',
+  nothingHint: '다른 말로 찾아보세요',
   noPictures: '인터넷에 연결돼야 이모지가 보여요',
   again: '다시',
 } as const;

@@ -33,7 +33,7 @@ export const ADD_REFUSALS: Readonly<Record<AddRefusal, string>> = {
   login: '@핸들로 찾으려면 로그인해 주세요. /channel/UC… 주소는 바로 추가돼요',
   not_found: '그런 채널을 찾지 못했어요. 핸들을 다시 봐 주세요',
   limit: '오늘은 더 찾을 수 없어요. /channel/UC… 주소로 추가해 주세요',
-  failed: '채널을 찾지 못했어요. 인터넷 연결을 보거나 /channel/UC… 주소로 추가해 주세요',
+  failed: '채널을 찾지 못했어요. 인터넷 연결을 확인하거나 /channel/UC… 주소로 추가해 주세요',
 };
 
 const PLAIN_ONLY =
@@ -63,12 +63,12 @@ export const DRAFTS = {
 
 export const RUN_REFUSALS: Readonly<Record<RunNowRefusal, string>> = {
   login: '로그인하면 만들 수 있어요',
-  consent: '약관 동의와 성인 확인을 마쳐야 만들 수 있어요. 인터넷 연결을 보고 다시 눌러 주세요',
+  consent: '약관 동의와 성인 확인을 마쳐야 만들 수 있어요. 인터넷 연결을 확인하고 다시 눌러 주세요',
   working: '지금 만드는 초안이 끝나면 다시 해 주세요',
   cap: '오늘 초안 3개를 다 만들었어요. 내일 다시 해 주세요',
   waiting: '오늘 만들 영상이 이미 차례를 기다리고 있어요',
   none: DRAFTS.switchFirst,
-  feed: '채널의 영상을 읽지 못했어요. 인터넷 연결을 보고 다시 해 주세요',
+  feed: '채널의 영상을 읽지 못했어요. 인터넷 연결을 확인하고 다시 해 주세요',
   same: '최신 영상은 이미 초안으로 만들었어요. 홈에서 열어 보세요',
   failed: '차례에 넣지 못했어요. 디스크에 자리가 있는지 보고 다시 해 주세요',
 };
