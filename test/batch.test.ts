@@ -62,7 +62,7 @@ async function makeWithGaps({ app, saved, voice, sees, press, picture }: Walk, f
   await sizeWindow(app);
   await press('다르게 내보내기');
   await picture('menu');
-  await press('클립 모두 만들기', 'menuitem');
+  await press('모든 클립을 영상으로', 'menuitem');
   await sees('2편을 만들었고, 1편은 만들지 못했어요');
   await sees('나레이션 소리가 지워졌어요');
   for (const lost of ['뒤 영상을', '썸네일 이미지를', '로고를'])
@@ -171,7 +171,7 @@ test('a batch that is killed with the application offers the rest, and writes no
   await openEditor(app, makeSmallVideo(folder), ...THREE_CLIPS);
   await sizeWindow(app);
   await press('다르게 내보내기');
-  await press('클립 모두 만들기', 'menuitem');
+  await press('모든 클립을 영상으로', 'menuitem');
   await sees('영상 만드는 중 2/3');
   app.child.kill('SIGKILL');
   await app.ended;

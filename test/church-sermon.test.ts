@@ -170,7 +170,7 @@ test.skipIf(!IS_LONG || lacksYtDlp())(
     await hands.sees('챕터 「오늘의 말씀」에서 설교를 찾았어요');
     await hands.press('1080p 선명하게', 'radio');
     await hands.picture('link');
-    await hands.press('이만큼만 시작');
+    await hands.press('이 부분으로 시작');
     await hands.sees('자막 파일');
     await hands.picture('hearing');
     answer();

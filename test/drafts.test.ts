@@ -240,7 +240,7 @@ async function fillSheet(account: Account) {
   expect(await clipRows('ready')).toEqual([HEARD[1], HEARD[3], HEARD[0]]);
   await app.page.select('select[aria-label="올릴 곳"]', account.id);
   await press('일부 공개', 'radio');
-  await press('이 영상을 올릴 권리가 나에게 있어요', 'checkbox');
+  await press('내가 올려도 되는 영상이에요', 'checkbox');
   await app.page.$eval('dialog footer button', (button) => button.click());
   expect([social.jobs, readdirSync(saved!)]).toEqual([[], []]);
 }
@@ -282,7 +282,7 @@ async function postAgain(account: Account) {
   // Posting a clip again needs a confirmation, which a double click doesn't give.
   await app.page.select('select[aria-label="올릴 곳"]', account.id);
   await press('비공개', 'radio');
-  await press('이 영상을 올릴 권리가 나에게 있어요', 'checkbox');
+  await press('내가 올려도 되는 영상이에요', 'checkbox');
   await app.page.locator('[data-draft-clip]:nth-child(2) input').click();
   await sees('올라갔는지 플랫폼에서 확인해 주세요');
   await app.page.locator('::-p-aria(1개 예약하기)').click({ count: 2 });

@@ -168,8 +168,8 @@ test('a ranking video is made from the proposed scenes, and gets comments on wha
 
   await press('순위 영상');
   await press('3위까지', 'radio');
-  await press('1위에 여기 장면 넣기');
-  await press('3위에 여기 장면 넣기');
+  await press('1위에 이 장면 넣기');
+  await press('3위에 이 장면 넣기');
   await press('빈 자리 채우기');
   await sees('1위, 3위가 같은 장면이에요');
   await picture('ranking');

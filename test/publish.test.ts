@@ -230,7 +230,7 @@ test('three films go to two accounts by the calendar, and one that was cut off b
   await openEditor(app, source, ...THREE_CLIPS);
   await sizeWindow(app);
   await press('다르게 내보내기');
-  await click('::-p-text(클립 모두 만들기)');
+  await click('::-p-text(모든 클립을 영상으로)');
   await sees('영상 3편을 다 만들었어요');
   await press('영상 올리기');
   await sees('연결한 계정이 없어요');

@@ -68,7 +68,7 @@ test("a draft's film waits until its speech was heard again", async () => {
   await sees('올릴 곳을 골라 주세요');
   await app.page.select('select[aria-label="올릴 곳"]', channel.id);
   await press('일부 공개', 'radio');
-  await press('이 영상을 올릴 권리가 나에게 있어요', 'checkbox');
+  await press('내가 올려도 되는 영상이에요', 'checkbox');
   await press('1개 예약하기');
   await sees('자막을 말에 맞추고 나서 시작해요');
   await picture('waiting');

@@ -140,7 +140,7 @@ async function translate({ keyboard, sees, press, picture }: Walk) {
 /** Makes both clips at once, with everything in them. */
 async function makeBoth({ page, saved, click, keyboard, sees, press, picture }: Walk) {
   await press('다르게 내보내기');
-  await click('::-p-text(클립 모두 만들기)');
+  await click('::-p-text(모든 클립을 영상으로)');
   await sees('영상 2편을 다 만들었어요');
   await picture('batch');
   await keyboard.press('Escape');

@@ -78,7 +78,7 @@ export const BAR_TEXTS = {
 export const ASPECT_NAMES: Record<Aspect, string> = {
   '9:16': '쇼츠 · 릴스',
   '16:9': '가로 영상',
-  '4:3': '넓은 화면',
+  '4:3': '발표 화면',
   '1:1': '정사각형',
   '4:5': '피드',
   '3:4': '세로 사진',

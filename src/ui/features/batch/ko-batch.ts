@@ -1,5 +1,5 @@
 export const BATCH = {
-  exportAll: '클립 모두 만들기',
+  exportAll: '모든 클립을 영상으로',
   title: '한 번에 만들기',
   waiting: (count: number) => `영상 ${count}편 준비하는 중`,
   translating: (at: number, total: number) => `자막을 번역하는 중 ${at}/${total}`,

@@ -46,7 +46,7 @@ export const FORM = {
   kind: '종류',
   event: '행사',
   name: '교회 이름',
-  say: '부를 때 이름',
+  say: '노래 속 이름',
   sayExample: '비우면 그대로',
   verse: '성경 구절',
   verseExample: '예: 여호와는 나의 목자시니 내게 부족함이 없으리로다',

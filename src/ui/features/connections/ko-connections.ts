@@ -12,7 +12,7 @@ export const CONNECTIONS = {
   stillWaiting: (count: number) => `예약한 영상 ${count}편이 안 올라갈 수 있어요`,
   guideOf: (name: string) => `${name} 데이터 지우는 법`,
   handle: '블루스카이 핸들',
-  handleHint: '다른 서버라면 핸들',
+  handleHint: '다른 서버를 쓸 때만',
   until: (day: string) => `${day}까지`,
   expiring: (day: string) => `${day}에 끊겨요`,
   expired: '연결이 끊겼어요',

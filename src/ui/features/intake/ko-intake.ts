@@ -61,17 +61,17 @@ export const FAILED_LINKS: Record<'youtube' | 'drive', Partial<Record<FailCode, 
 };
 
 export const SECTION = {
-  label: '가져올 만큼',
+  label: '가져올 부분',
   whole: '전체',
   part: '일부만',
   wholeLength: (clock: string) => `전체 ${clock}`,
   partLength: (from: string, to: string, length: string) => `${from} ~ ${to} · ${length}`,
   from: '시작',
   to: '끝',
-  note: '고른 만큼만 써서 더 빨리 시작해요',
+  note: '고른 부분만 써서 더 빨리 시작해요',
   ask: '영상이 길어요. 얼마나 쓸까요?',
   goWhole: '전체로 시작',
-  goPart: '이만큼만 시작',
+  goPart: '이 부분으로 시작',
   back: '다른 영상',
 } as const;
 

@@ -18,7 +18,7 @@ export const LONG = {
   keep: '이만큼 남겨요',
   add: '더할 것',
   hook: '센 한마디로 시작',
-  numbers: '숫자 글자 제안',
+  numbers: '화면에 띄울 숫자 제안',
   chapters: '챕터 제목 제안',
   lineChars: '자막 한 줄',
   lineAuto: '자막 길이 자동',
