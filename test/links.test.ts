@@ -134,7 +134,7 @@ test('a stopped download leaves nothing, and each failure has its own sentence',
 
   await paste(linkOf('refused'));
   await press('전체로 시작');
-  await sees('지금은 영상을 내주지 않아요');
+  await sees('지금은 이 영상을 가져올 수 없어요');
   await picture('refused');
 
   // The connection breaks halfway. ffmpeg alone would accept the first half as the whole video.

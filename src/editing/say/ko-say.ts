@@ -28,7 +28,7 @@ export const DONE_TEXTS = {
   captionMoved: {
     up: '자막을 올렸어요',
     down: '자막을 내렸어요',
-    middle: '자막을 갈 수 있는 데까지 가운데로 옮겼어요',
+    middle: '자막을 최대한 가운데로 옮겼어요',
   },
   captionSwapped: { up: '자막을 위로, 제목을 아래로 옮겼어요', down: '자막을 아래로, 제목을 위로 옮겼어요' },
   title: '제목을 바꿨어요',

@@ -152,7 +152,7 @@ export const INFO_ROWS: readonly MotionRow[] = [
     'sns 포스트 피드 글 하트',
     field('계정', SAMPLE_HANDLE),
     field('글', '오늘 처음 숏폼을 만들어 봤는데 생각보다 재밌다'),
-    field('좋아요와 공유 수', '♥ 1.2천 💬 ↻ 320', '♥와 💬는 빈칸으로 보여요'),
+    field('좋아요와 공유 수', '♥ 1.2천 💬 ↻ 320', '♥는 저절로 붙고, 💬는 빈칸이 돼요'),
   ),
   row(
     'community-post',

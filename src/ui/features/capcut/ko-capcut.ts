@@ -10,7 +10,7 @@ export const CAPCUT_TEXTS = {
     '아무것도 넣지 말고 CapCut을 완전히 꺼요.',
     '여기서 그 프로젝트를 골라요.',
   ],
-  otherWay: '[영상+자막으로]는 프로젝트 없이 자막 없는 영상과 자막 파일을 만들어요.',
+  otherWay: '「영상+자막으로」는 프로젝트 없이 자막 없는 영상과 자막 파일을 만들어요.',
   find: '빈 프로젝트 찾기',
   finding: '빈 프로젝트를 찾고 있어요',
   list: '어느 프로젝트에 넣을까요?',
@@ -41,10 +41,13 @@ export const CAPCUT_REASONS: Record<CapcutReason, { line: string; next?: CapcutS
   running: { line: 'CapCut이 켜져 있어요. 완전히 끈 뒤 다시 찾아 주세요', next: 'retry' },
   'no-empty': { line: '빈 프로젝트가 없어요. CapCut에서 새로 만들고 끈 뒤 다시 찾아 주세요', next: 'retry' },
   encrypted: {
-    line: '이 CapCut은 프로젝트를 잠가 두어서 넣을 수 없어요. 영상과 자막 파일로 가져가요',
+    line: '이 CapCut은 프로젝트를 잠가 두어서 넣을 수 없어요. 영상과 자막 파일로 보내 주세요',
     next: 'video',
   },
-  'not-capcut': { line: 'CapCut에서 만든 프로젝트가 아니에요. 영상과 자막 파일로 가져가요', next: 'video' },
+  'not-capcut': {
+    line: 'CapCut에서 만든 프로젝트가 아니에요. 영상과 자막 파일로 보내 주세요',
+    next: 'video',
+  },
   linked: {
     line: '프로젝트 안에 바로 가기가 있어서 넣지 않았어요. 다른 프로젝트를 골라 주세요',
     next: 'retry',

@@ -46,7 +46,7 @@ export const DISCOVER = {
   savedBroken: '저장 목록이 망가졌어요. 영상을 새로 저장하면 목록을 다시 시작해요',
   expired: '30일이 지나 제목과 수치를 지운 영상',
   saveFailed: '저장하지 못했어요. 디스크 자리를 확인하고 다시 해 주세요',
-  full: '500개까지 저장할 수 있어요. 안 보는 영상을 풀어 주세요',
+  full: '500개까지 저장할 수 있어요. 안 보는 영상은 저장을 풀어 주세요',
 } as const;
 
 export const METRIC_NAMES = {
@@ -77,7 +77,7 @@ export const FILTERS = {
       28: '과학·기술',
     },
   ],
-  order: ['순서', { relevance: '관련 높은 순', viewCount: '많이 본 순', date: '새로 올린 순' }],
+  order: ['순서', { relevance: '관련성 높은 순', viewCount: '많이 본 순', date: '새로 올린 순' }],
   period: ['기간', { all: '모든 기간', day: '하루', week: '일주일', month: '한 달' }],
   lang: ['언어', { any: '모든 언어', ko: '한국어', en: '영어', ja: '일본어' }],
 } as const;

@@ -29,8 +29,8 @@ export const LIBRARY = {
   undo: '되돌리기',
   relink: '다시 찾기',
   relinked: '파일을 다시 찾았어요',
-  relinkedOther: '이었어요. 다만 처음 만든 파일과는 내용이 달라요',
-  relinkInvalid: '이을 수 없는 파일이에요. 목록에 없는 MP4 영상을 골라 주세요',
+  relinkedOther: '찾았어요. 다만 처음 만든 파일과는 내용이 달라요',
+  relinkInvalid: '쓸 수 없는 파일이에요. 목록에 없는 MP4 영상을 골라 주세요',
   differs: '처음 만든 파일과 달라요',
   states: {
     gone: '파일이 옮겨졌거나 지워졌어요',

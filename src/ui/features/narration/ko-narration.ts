@@ -30,7 +30,7 @@ export const NARRATION_TEXTS = {
   longText: `한 번에 ${MAX_TTS_TEXT}자까지 읽을 수 있어요`,
   longSentence: `한 문장은 ${MAX_TTS_TEXT}자까지 읽을 수 있어요`,
   manySentences: `나눠 읽기는 ${MAX_STITCH_INPUTS}문장까지 돼요. 글을 줄여 주세요`,
-  longClip: `나눠 읽기는 ${MAX_STITCH_SECONDS / 60}분까지의 클립에서 돼요`,
+  longClip: `${MAX_STITCH_SECONDS / 60}분이 넘는 클립은 나눠 읽을 수 없어요`,
   progress: (number: number, total: number) => `${total}문장 중 ${number}번째를 읽고 있어요`,
   stop: '그만 읽기',
   stopped: '읽기를 멈췄어요. 나레이션은 그대로예요',

@@ -120,7 +120,7 @@ export const RUN = {
   looking: 'AI가 더 찾고 있어요',
   added: (count: number) => `장면 ${count}개를 더 찾았어요`,
   noMore: '더 찾은 장면이 없어요',
-  left: `자리가 없는 장면은 「${PICK.earlier}」에 있어요`,
+  left: `넣지 못한 장면은 「${PICK.earlier}」에 있어요`,
   noWish: 'AI도 그런 장면은 찾지 못했어요',
   wishCovered: '그 이야기는 이미 찾은 장면에 다 들어 있어요',
   moreOff: { full: '장면은 15개까지 둘 수 있어요', noRoom: '남은 구간이 짧아서 더 찾을 곳이 없어요' },
@@ -158,7 +158,7 @@ export const VIEW = {
 } as const;
 
 export const CHOICES = {
-  title: (count: number) => (count > 0 ? `클립에 넣을 것 ${count}` : '클립에 넣을 것'),
+  title: (count: number) => (count > 0 ? `클립에 넣을 것 ${count}개` : '클립에 넣을 것'),
   hook: '센 한마디로 시작',
   hookNote: '눈길 끄는 말을 맨 앞에',
   hooks: [

@@ -29,7 +29,7 @@ export const PUBLISH = {
   leftHelp: (waiting: number) =>
     waiting > 0
       ? `전에 보낸 ${waiting}편이 기다리고 있어요`
-      : '이 앱 전체가 오늘 유튜브에 더 올릴 수 있는 수예요',
+      : '이 앱을 쓰는 모두가 오늘 유튜브에 더 올릴 수 있는 수예요',
   privacy: '공개 범위',
   privacies: { public: '공개', unlisted: '일부 공개', private: '비공개' } satisfies Record<Privacy, string>,
   later: '예약해서 올리기',

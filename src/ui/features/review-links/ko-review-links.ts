@@ -4,7 +4,7 @@ export const LINKS = {
   title: '공유 링크',
   rowLabel: (title: string) => `${title} 공유 링크`,
   fileMissing: '파일이 있어야 링크를 만들 수 있어요',
-  lead: (title: string) => `「${title}」 영상을 링크를 받은 사람만 볼 수 있어요.`,
+  lead: (title: string) => `「${title}」 영상은 링크를 받은 사람만 볼 수 있어요.`,
   loading: '공유 링크를 확인하고 있어요',
   soon: '공유 링크는 곧 열려요',
   soonNext: '인터넷 연결을 확인하고, 나중에 다시 열어 주세요.',

@@ -47,7 +47,7 @@ export const REASON_TEXTS: Record<SayReason, string> = {
   not: '아무것도 바꾸지 않았어요',
   how: '물음에는 답하지 못해요. 바꿀 것을 적어 주세요',
   undo: '되돌리기는 아래 단추로 해 주세요',
-  amount: '정확한 양은 직접 맞춰 주세요',
+  amount: '정확한 값은 직접 맞춰 주세요',
   short: '0.5초보다 짧게는 자를 수 없어요',
   split: '두 가지가 얽혀 있어요. 하나씩 적어 주세요',
   decor: '색과 모양은 직접 골라 주세요',
@@ -58,5 +58,5 @@ export const CHIP_TEXTS = {
   targets: { title: '제목', caption: '자막', clip: '', brand: '로고', element: '요소' },
   kinds: { size: '크기', color: '색', position: '자리', speed: '속도' },
   steps: { size: ['작게', '크게'], speed: ['느리게', '빠르게'], position: ['아래로', '위로'] },
-  limit: '더는 갈 수 없어요',
+  limit: '더는 바꿀 수 없어요',
 } as const;

@@ -7,6 +7,7 @@ import {
   ofOtherAccount,
   stillComing,
 } from '#shared/ko-earlier.ts';
+import { particleAfter } from '#shared/particles.ts';
 import type { ScenePick, SceneRole } from '#shared/scratch/plan.ts';
 import type { PhotoKind } from '#shared/scratch/read-types.ts';
 import type { BoardCard, BoardGroup } from '#shared/scratch/run.ts';
@@ -99,9 +100,10 @@ export const PLAN = {
   about: (scenes: number, seconds: number) => `장면 ${scenes}개 · 약 ${durationText(seconds)}`,
   toDraw: (pictures: number, videos: number) =>
     (pictures > 0 ? ` · AI 그림 ${pictures}장` : '') + (videos > 0 ? ` · AI 영상 ${videos}개` : ''),
-  kept: (said: string) => `「${said}」 반영했어요`,
+  kept: (said: string) => `「${said}」${particleAfter(said, '를')} 반영했어요`,
   notKept: (said: string, why = '') => `「${said}」 ${why}`,
-  brand: (name: string, generic: string) => `상표 이름 「${name}」 대신 「${generic}」 쓸까요?`,
+  brand: (name: string, generic: string) =>
+    `상표 이름 「${name}」 대신 「${generic}」${particleAfter(generic, '라고')} 쓸까요?`,
   brandYes: '바꾸기',
   brandNo: '그대로 두기',
   line: (scene: number) => `장면 ${scene} 대사`,

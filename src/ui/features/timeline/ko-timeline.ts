@@ -14,7 +14,7 @@ export const TIMELINE_TEXTS = {
   caption: '자막',
   hidden: '숨긴 자막',
   captionBand: '타임라인을 키우면 자막이 한 줄씩 보여요',
-  captionEdge: '끌거나 ←→로 자막 시간을 바꿔요. Shift와 함께 한 장씩',
+  captionEdge: '끌거나 ←→로 자막 시간을 바꿔요. Shift와 함께 아주 조금씩',
   captionEdges: { start: '자막 앞쪽 끝', end: '자막 뒤쪽 끝' },
 } as const;
 
@@ -37,7 +37,7 @@ export const CUT_TEXTS = {
   onePart: '이 컷에는 나눌 만한 곳이 없어요',
   start: '컷 앞쪽 끝',
   end: '컷 뒤쪽 끝',
-  trimKeys: '←→로 말에 맞춰, Shift와 함께 한 장씩',
+  trimKeys: '←→로 말에 맞춰, Shift와 함께 아주 조금씩',
   speed: (speed: number) => `${speed}×`,
   repeat: '다시 나와요',
   coldOpen: '첫마디',

@@ -40,7 +40,7 @@ export const ALIGNER = {
   ready: '한국어 자막을 낱말마다 소리에 맞춰요.',
   lacks: {
     memory: '메모리가 12GB 이상인 컴퓨터에서 쓸 수 있어요.',
-    runtime: '인텔 맥에서는 쓸 수 없어요.',
+    runtime: 'Intel 칩을 쓰는 Mac에서는 쓸 수 없어요.',
   },
   download: '파일 받기',
   goOn: (size: string) => `이어서 받기 (${size} 받음)`,

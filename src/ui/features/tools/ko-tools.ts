@@ -42,8 +42,8 @@ export const TOOL_WORDS: Record<Tool, { name: string; about: string; option: str
 };
 
 export const CHOICE_WORDS: Record<string, { label: string; note: string }> = {
-  small: { label: '더 작게', note: '긴 쪽을 1280까지 줄여요. 메신저로 보내기 좋아요.' },
-  medium: { label: '보통', note: '긴 쪽을 1920까지 남겨요. 화질이 거의 그대로예요.' },
+  small: { label: '더 작게', note: '긴 쪽을 1280픽셀까지 줄여요. 메신저로 보내기 좋아요.' },
+  medium: { label: '보통', note: '긴 쪽을 1920픽셀까지 줄여요. 화질이 거의 그대로예요.' },
   mp4: { label: 'MP4', note: '어디서나 열려요.' },
   mov: { label: 'MOV', note: '편집 프로그램에 넣기 좋아요.' },
   gif: { label: 'GIF', note: `처음 ${GIF_MAX_SECONDS}초까지, 소리 없이 움직이는 그림이 돼요.` },
@@ -108,5 +108,5 @@ export const BOARD_FAILURES = {
   expired: '그림이 오래돼서 다시 만들어야 해요',
   gone: orderAnew('맡긴 것이 더는 없어요'),
   lost: tooLate('맡긴 그림'),
-  retry: '이 3장은 더 다시 그릴 수 없어요. 한 장 더 만들거나 말로 고쳐 주세요',
+  retry: '이 3장은 이제 다시 그릴 수 없어요. 한 장 더 만들거나 말로 고쳐 주세요',
 };
