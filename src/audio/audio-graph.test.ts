@@ -69,13 +69,16 @@ test('short bodies still fade, and levels stay in their range', () => {
   ]);
 });
 
-test('a quiet room before the first word stays quiet, and the speech is as loud as elsewhere', () => {
-  const speech = "aevalsrc='if(gt(t,4),0.02,0.001)*sin(3000*t)':s=48000:c=stereo:d=8";
+test.each([
+  ['a quiet room before the first word stays quiet', 0.001, 0.01],
+  ['a quiet prayer before a song is as loud as speech elsewhere', 0.0028, 0.17],
+])('%s', (_, quiet, heard) => {
+  const sound = `aevalsrc='if(gt(t,4),0.02,${quiet})*sin(3000*t)':s=48000:c=stereo:d=8`;
   const graph = buildAudioFilterChain(8, null, null, null, 1, { lift: 7.5 });
   const output = ['-filter_complex', graph, '-map', '[a]', '-ar', '48000', '-f', 'f32le', '-'];
-  const samples = new Float32Array(new Uint8Array(ffmpeg('-f', 'lavfi', '-i', speech, ...output)).buffer);
+  const samples = new Float32Array(new Uint8Array(ffmpeg('-f', 'lavfi', '-i', sound, ...output)).buffer);
   const peakIn = (second: number) => Math.max(...samples.slice(second * 96_000, (second + 1) * 96_000));
-  expect([1, 7].map(peakIn)).toEqual([expect.closeTo(0.01, 2), expect.closeTo(0.17, 1)]);
+  expect([1, 7].map(peakIn)).toEqual([expect.closeTo(heard, 2), expect.closeTo(0.17, 1)]);
 });
 
 test.each([

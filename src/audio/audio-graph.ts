@@ -26,8 +26,8 @@ export const MIX = `amix=inputs=2:duration=first:dropout_transition=0:normalize=
 type VoiceEnhancement = (typeof VOICE_ENHANCEMENTS)[number];
 
 const COMPRESS = 'acompressor=threshold=-20dB:ratio=2.2:attack=8:release=140';
-/** Sound that is this much quieter than speech counts as a pause. */
-const PAUSE_DECIBELS = 14;
+/** Sound that is this much quieter than the whole clip counts as a pause. A prayer before a song can be 18 dB quieter. */
+const PAUSE_DECIBELS = 20;
 
 /**
  * The loudness filter takes the first three seconds for speech. Before the first word, that would make the noise of a room
