@@ -36,6 +36,9 @@ test('cuts begin and end inside the pauses around their speech', () => {
     [...late, 'light', 0.52, 0.2],
     // Someone speaks just before the cut, so the cut is widened.
     ['50-58', '0.1-6.9', '49.2-49.95 57-57.4', 'normal', -0.2, 0.7],
+    // A cut that begins and ends in pauses gets no more than these, and never the words behind them.
+    ['50-58', '0-8', '49.2-50.05 57.9-59', 'normal', -0.1, -0.2],
+    ['50-58', '0.1-8', '57.9-58.1 59-59.5', 'normal', 0, -0.05],
     // The next pauses are too far away. Widening the cut part of the way would only add half a word.
     ['12-14', '0-2', '9-10 17-18', 'normal', 0, 0],
     // The cut doesn't start at a pause inside its first sentence.

@@ -219,14 +219,15 @@ function getMeasuredTrimOffsets(
   const bounds = getCaptionBounds(easeCaptionsIntoSpeech(audible, start, silenceMap));
   if (!bounds) return null;
 
-  // A cut is widened only where it begins or ends in speech. Elsewhere that would only add silence.
-  const roomAt = (edge: number, allowance: number, limit?: number) =>
-    findSilenceAt(silenceMap, edge) ? 0 : capExpand(allowance, limit);
-  const headRoom = roomAt(start, preset.maxExpandStartSeconds, limits.maxExpandStartSeconds);
-  const tailRoom = roomAt(start + duration, preset.maxExpandEndSeconds, limits.maxExpandEndSeconds);
+  const end = start + duration;
+  // A cut that ends in a pause is widened only within it, because the next words don't belong to the cut.
+  const pauseEnd = findSilenceAt(silenceMap, end)?.endSeconds ?? Infinity;
+  const endAllowance = Math.min(preset.maxExpandEndSeconds, pauseEnd - TAIL_ONSET_GUARD_SECONDS - end);
+  const headRoom = capExpand(preset.maxExpandStartSeconds, limits.maxExpandStartSeconds);
+  const tailRoom = capExpand(endAllowance, limits.maxExpandEndSeconds);
   const onset = findSpeechOnset(silenceMap, start + bounds.startSeconds);
   const head = Math.max(0 - start, headTrim(start, onset, headRoom, preset, silenceMap));
-  const tail = tailTrim(start + duration, start + bounds.endSeconds, tailRoom, preset, silenceMap);
+  const tail = tailTrim(end, start + bounds.endSeconds, tailRoom, preset, silenceMap);
   if (!atLeast(duration - head - tail, MIN_TRIMMED_SECONDS)) return { ...UNTRIMMED };
   return { trimStartSeconds: head, trimEndSeconds: tail };
 }
