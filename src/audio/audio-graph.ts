@@ -41,8 +41,8 @@ function evened(loudness: number, limits: string, lift?: number): string {
 }
 const clearLoudness = (lift?: number) => evened(-15, 'TP=-1.3:LRA=9', lift);
 /**
- * Without `fo`, the filter takes noise for much quieter than it is, and leaves most of it. It delays the sound by 25 ms.
- * They are cut off, so that the voice matches the lips.
+ * With `fo`, the filter takes up to 2 dB more noise away. It delays the sound by 25 ms. They are cut off, so that the
+ * voice matches the lips.
  */
 const DENOISE = 'afftdn=nr=12:nf=-30:tn=1:fo=2,atrim=start=0.025,asetpts=PTS-STARTPTS,apad=pad_dur=0.025';
 /**
