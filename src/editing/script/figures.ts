@@ -25,15 +25,16 @@ interface Figure {
  * with more where two units begin alike; a year and $1,200 need none.
  */
 const FIGURE =
-  /\d+월(?: ?\d+일)?|\d+시(?!간)(?: ?\d+분| ?반)?|\d+-[\d-]*\d|\d{4}(?![\d,.])|[$€£¥]\d(?:[\d.,]*\d)?(?![\d.,]*\d| ?(?:[십백천만억조]|[mb]illion))|\d(?:[\d.,:/~]*\d)?(?: ?(?:시간|개월|[%℃]|(?![이은는을를에])\p{L}))?|(?<!\p{L})(?:열 ?)?(?:[한두세네석넉]|다섯|여섯|일곱|여덟|아홉|열|스무) (?:시간|개월|\p{L})(?: 반(?![값찬복]))?|[월화수목금토일]요일|(?<!\p{L})오[전후]/gu;
+  /\d+월(?: ?\d+일)?|\d+-[\d-]*\d|\d{4}(?![\d,.])|[$€£¥]\d(?:[\d.,]*\d)?(?![\d.,]*\d| ?(?:[십백천만억조]|[mb]illion))|(?:\d+시(?!간)(?: ?\d+분)?|\d(?:[\d.,:/~]*\d)?(?: ?(?:시간|개월|[%℃]|(?![이은는을를에])\p{L}))?|(?<!\p{L})(?:열 ?)?(?:[한두세네석넉]|다섯|여섯|일곱|여덟|아홉|열|스무) (?:시간|개월|\p{L}))(?: ?반(?=[에은이을만의으인쯤씩째]|입니|부터|까지|정도|짜리|가량|동안|\P{L}|$))?|[월화수목금토일]요일|(?<!\p{L})오[전후]/gu;
+
+/** The lower end of a range of prices: 2~, 2만~, 2, in 2, 3만 원. */
+const LOWER_END = /[\d,.]*\d[십백천만억]*(?: ?[~∼〜] ?|[–-]|, )$/;
 
 export function figuresIn(text: string): Figure[] {
-  const prices = pricesIn(text).map(({ value, start, end }) => ({
-    key: `${value}원`,
-    unit: '원',
-    start,
-    end,
-  }));
+  const prices = pricesIn(text).map(({ value, start, end }) => {
+    const [low = ''] = LOWER_END.exec(text.slice(0, start)) ?? [];
+    return { key: `${low}${value}원`, unit: '원', start: start - low.length, end };
+  });
   const others = [...text.matchAll(FIGURE)].flatMap(({ 0: words, index: start }) => {
     const end = start + words.length;
     const isPrice = prices.some((price) => start < price.end && end > price.start);
@@ -81,16 +82,13 @@ function correctionsIn(lines: readonly CorrectedLine[]): Map<string, string | nu
   return next;
 }
 
-/** What stands before the upper end of a range: 2~, 2만~, 2, in 2, 3만 원. */
-const RANGE_TO = /\d[십백천만억]* ?(?:[~∼〜–-]|, ) ?$/;
-
 /** Returns a text with the figures that lines have corrected. Those that somebody still says stay. */
 export function followed(text: string, lines: readonly CorrectedLine[], said: Keys, unit?: string): string {
   const next = correctionsIn(lines);
   return figuresIn(text).reduceRight((words, figure) => {
     const now = next.get(figure.key);
-    // 3만 원대 and 2~3만 원 say more than one price.
-    const isRange = words.startsWith('대', figure.end) || RANGE_TO.test(words.slice(0, figure.start));
+    // 3만 원대 says more than one price.
+    const isRange = words.startsWith('대', figure.end);
     if (!now || isRange || said.has(figure.key) || (unit && figure.unit !== unit)) return words;
     const [, particle = '', rest = ''] = /^(\p{L}*)(.*)$/su.exec(words.slice(figure.end))!;
     return words.slice(0, figure.start) + now + particleAfter(now, particle) + rest;
@@ -99,12 +97,17 @@ export function followed(text: string, lines: readonly CorrectedLine[], said: Ke
 
 type Keys = ReadonlySet<string>;
 
+/** Who says 2~3만 원 also says 3만 원. */
 export const saidIn = (lines: readonly string[]): Keys =>
-  new Set(lines.flatMap((line) => figuresIn(line).map(({ key }) => key)));
+  new Set(
+    lines.flatMap((line) =>
+      figuresIn(line).flatMap(({ key, unit }) => (unit === '원' ? [key, /\d+원$/.exec(key)![0]] : key)),
+    ),
+  );
 
 /** Whether a text repeats an old figure that nobody says any more. */
 export const isOutOfDate = (text: string, old: Keys, said: Keys = new Set()): boolean =>
-  figuresIn(text).some(({ key }) => old.has(key) && !said.has(key));
+  [...saidIn([text])].some((key) => old.has(key) && !said.has(key));
 
 /** Whether a line only has other figures now, however they are written: 만원 and 2만원, but not 1만 원 and 10,000원. */
 export const hasOtherFigures = (before: string, text: string): boolean =>

@@ -105,6 +105,7 @@ test('the title of a film that isn’t made yet follows its lines, unless anothe
     ['3개에 만 원', '3개에 만 원', ['3개월 동안 해요', '4개월 동안 해요']],
     ['10분 찌개', '15분 찌개', ['찌개를 10분 끓여요', '찌개를 15분 끓여요']],
     ['꽃다발 2~3만 원', '꽃다발 2~3만 원', ['꽃다발은 3만 원이에요', '꽃다발은 4만 원이에요']],
+    ['꽃다발 2만~3만 원', '꽃다발 3만~4만 원', ['꽃다발은 2만~3만 원이에요', '꽃다발은 3만~4만 원이에요']],
   ] as const) {
     const told = lines.map(([before, text = before]) => ({ before, text }));
     expect(titleFor(title, told)).toBe(now);
