@@ -21,8 +21,9 @@ export const NATIVE_NUMERALS: Readonly<Record<string, number>> = {
   ...{ 한: 1, 두: 2, 세: 3, 네: 4, 다섯: 5, 여섯: 6, 일곱: 7, 여덟: 8, 아홉: 9 },
   ...{ 열: 10, 스무: 20, 스물: 20, 서른: 30, 마흔: 40, 쉰: 50, 예순: 60, 일흔: 70, 여든: 80, 아흔: 90 },
 };
+/** Without a space or a common counter behind them, they begin other words: 한국, 세일, 네이버. */
 const NATIVE_NUMBER = new RegExp(
-  `(?<![가-힣])(?:${Object.keys(NATIVE_NUMERALS).join('|')})+(?= ?[가-힣])`,
+  `(?<![가-힣])(?:${Object.keys(NATIVE_NUMERALS).join('|')})+(?= [가-힣]|[번개명시달]|가지)`,
   'g',
 );
 const NATIVE_PARTS = new RegExp(Object.keys(NATIVE_NUMERALS).join('|'), 'g');

@@ -435,7 +435,7 @@ test('a film knows that its voice says an old price, until that is corrected bac
   const corrected = rewrite('커피는 3,500원이에요.');
   const recording = { path: '/dub.wav', lang: 'en', lines: [] };
   const narration = { path: '/dub.wav', from: 0 as never, volume: 1, recording };
-  expect([isOld(), isOld(corrected), isOld(corrected, rewrite('커피는 3천 원!'))]).toEqual([
+  expect([isOld(), isOld(corrected), isOld(corrected, rewrite('한국 커피는 3천 원!'))]).toEqual([
     false,
     true,
     false,
