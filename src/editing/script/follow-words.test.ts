@@ -42,11 +42,12 @@ test('a corrected price is corrected on its card and in other texts, in every cl
     ['텀블러가 2만 5,900원?'],
   ]);
   expect(cheaper.clips[0]!.design.emphasis).toMatchObject([{ text: '2만 5,900원' }]);
-  const chapters = [{ title: '지금 29,900원', start: 0, end: 5 }];
+  const chapters = [{ title: '3월 5일까지 29,900원', start: 0, end: 5 }];
   const plan = { sourceSeconds: 10, keptSeconds: 5, chapters };
   const long = { ...shop, clips: shop.clips.map((clip) => ({ ...clip, plan })) };
-  expect(typed(long, '정가 39,000원, 이번 주만 25,900원이에요.').clips).toMatchObject([
-    { plan: { chapters: [{ title: '지금 25,900원' }] } },
+  const offer = typed(long, '3월 5일까지 29,900원이에요.');
+  expect(typed(offer, '3월 7일까지 25,900원이에요.').clips).toMatchObject([
+    { plan: { chapters: [{ title: '3월 7일까지 25,900원' }] } },
   ]);
   // In a line of other words, the price may be for something else.
   for (const other of [

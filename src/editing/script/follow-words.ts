@@ -71,9 +71,9 @@ function sceneCommands(before: Project, { transcript, recommendations }: Project
     : [{ type: 'set-recommendations', session: { ...recommendations, candidates } }];
 }
 
-/** The texts of a clip that may repeat what is said, each with the command that replaces it. */
+/** The texts of a clip that may repeat what is said, each with the command that replaces it. Nobody can edit the fixed ones. */
 function shownTexts({ id: clipId, title: name, plan, design: { title, layers = [] } }: Clip) {
-  const shown: { texts: string[]; written(texts: string[]): EditCommand }[] = [];
+  const shown: { texts: string[]; isFixed?: true; written(texts: string[]): EditCommand }[] = [];
   if (title)
     shown.push({
       texts: TITLE_LINES.map((line) => title[line] ?? ''),
@@ -92,11 +92,14 @@ function shownTexts({ id: clipId, title: name, plan, design: { title, layers = [
   if (plan?.chapters)
     shown.push({
       texts: plan.chapters.map((chapter) => chapter.title),
+      isFixed: true,
       written: (titles) => ({ type: 'name-chapters', clipId, titles }),
     });
-  const renamed = ([text]: string[]) =>
-    ({ type: 'rename-clip', clipId, title: text!, follows: true }) as const;
-  return [...shown, { texts: [name], written: renamed }];
+  shown.push({
+    texts: [name],
+    written: ([text]) => ({ type: 'rename-clip', clipId, title: text!, follows: true }),
+  });
+  return shown;
 }
 
 /** Whether a word stands in the clip's title or captions. */
@@ -146,8 +149,8 @@ export function followWords(before: Project, after: Project): EditCommand[] {
     if (old.size > 0) {
       const said = saidBy(clip);
       send(
-        shownTexts(clip).flatMap(({ texts, written }) => {
-          const next = texts.map((text) => followed(text, lines, said, '원'));
+        shownTexts(clip).flatMap(({ texts, isFixed, written }) => {
+          const next = texts.map((text) => followed(text, lines, said, isFixed ? undefined : '원'));
           return same(next, texts) ? [] : written(next);
         }),
       );
