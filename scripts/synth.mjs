@@ -249,6 +249,8 @@ function addRoom(out, amount) {
 
 const WINDOW = 0.4 * RATE;
 const LOUDNESS = 0.08;
+/** Leaves room for Opus, which makes some peaks a quarter higher. */
+const HIGHEST_PEAK = 0.75;
 
 /** Makes all sounds equally loud, measured in their loudest 400 ms as ears do, and prevents clipping. */
 function level(out) {
@@ -263,7 +265,7 @@ function level(out) {
   const edge = Math.min(0.08, out.length / RATE / 10) * RATE;
   for (let at = 0; at < out.length; at++) {
     const end = Math.min(1, (out.length - 1 - at) / edge);
-    out[at] = 0.85 * Math.tanh((gain * out[at] * end) / 0.85);
+    out[at] = HIGHEST_PEAK * Math.tanh((gain * out[at] * end) / HIGHEST_PEAK);
   }
 }
 
