@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { LEVEL_STEP_SECONDS } from '#audio/level-curve.ts';
 import { failureDetail } from '#shared/failure-detail.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { go } from '#ui/places/place.ts';
 import { registerFeatures } from '#ui/places/register.ts';
 import { createEditor } from '../project/editor-store.ts';
 import { timingByHand } from '../timing/testing/timing-by-hand.ts';
@@ -25,6 +26,7 @@ function open() {
           });
         }),
     ),
+    renderPreview: async () => ({ previewUrl: 'preview' }),
     quickSavePlace: vi.fn(async (): Promise<unknown> => ({ ready: false, folder: '' })),
     quickSaveHold: vi.fn(async () => ({ ok: true })),
     moveOutput: vi.fn(async (): Promise<unknown> => ({ ok: false, reason: 'failed' })),
@@ -142,6 +144,19 @@ test('a film that is asked for during another one comes next; one that a newer o
   await vi.waitFor(() => expect(renders).toHaveLength(2));
   renders[1]!.done('/out/c.mp4');
   expect([(await first)?.filePath, (await third)?.filePath]).toEqual(['/out/a.mp4', '/out/c.mp4']);
+});
+
+test('a film takes the place of a preview that was finished while the user did something else', async () => {
+  const { jobs, renders } = open();
+  const preview = jobs.renderFullPreview();
+  go({ screen: 'exports' });
+  await preview;
+  expect(jobs.get().preview).toMatchObject({ url: 'preview', opens: false });
+  const film = jobs.exportOneClip();
+  await vi.waitFor(() => expect(renders).toHaveLength(1));
+  renders[0]!.done('/out/a.mp4');
+  await film;
+  expect(jobs.get()).toMatchObject({ preview: null, finished: { filePath: '/out/a.mp4' } });
 });
 
 test('an export whose words are still being timed waits with its ticket; a newer one takes its place', async () => {

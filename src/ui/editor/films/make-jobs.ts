@@ -233,7 +233,9 @@ export function createMakeJobs({ editor, bridge, timing }: MakeJobsOptions): Mak
     const note = aiLabel === 'failed' ? MAKE_TEXTS.notLabelled : undefined;
     const { digest, choices } = made.library;
     const finished = { ...of, filePath, url, warnings, folder, digest, choices, note };
-    store.set({ finished });
+    const { preview } = store.get();
+    // The line of a preview that nobody has opened would hide this film's.
+    store.set({ finished, preview: preview?.opens ? preview : null });
     await bake.noteExported(made.library);
     return finished;
   };
