@@ -131,9 +131,10 @@ test('a stopped file is no failure', async () => {
 test('a link is looked at first, and a failed part is offered again with the same link', async () => {
   const { answers, projects, intake } = setUp();
   // Whoever changes the link meanwhile gets neither its card nor, if nothing could be learnt, its video.
-  const looking = intake.submitLink(LINK);
+  const looking = [intake.submitLink(LINK), intake.submitLink(LINK)];
   intake.setLink('https://youtu.be/other');
-  await looking;
+  await Promise.all(looking);
+  expect(answers.peekYouTube).toHaveBeenCalledOnce();
   expect(intake.get()).toMatchObject({ busy: false, card: null });
   expect(answers.downloadYouTubeVideo).not.toHaveBeenCalled();
 

@@ -118,6 +118,8 @@ export function createLinkActions(work: IntakeWork, options: IntakeOptions) {
   };
 
   async function submitLink(text = store.get().link): Promise<void> {
+    // A second press for the same link. A changed link has ended its check.
+    if (store.get().busy === 'link') return;
     const url = wholeLink(text);
     store.set(CLEARED);
     if (driveFileId(url)) return download('drive', url, ({ shorts }) => shorts.downloadDriveVideo({ url }));
