@@ -43,14 +43,20 @@ export function createSingleExport(services: SingleExportServices) {
         : await savePlaces.askShortSavePath(asRecord(candidate)?.title, clipOf(library));
     if (!wanted) return { canceled: true };
 
-    const job = { kind: 'render', projectId: isValidId(projectId) ? projectId : null, phase: '1/1' } as const;
+    const job = {
+      kind: 'render',
+      projectId: isValidId(projectId) ? projectId : null,
+      title: candidate?.title,
+      phase: '1/1',
+      waiting: true,
+    } as const;
     const rendering = jobBoard.track<RenderResult>(
       job,
       (id) =>
         renderShortPayloadToFile(payload, wanted, {
           dropTempDir: true,
           onProgress(progress) {
-            jobBoard.progress(id, { percent: progress.percent });
+            jobBoard.progress(id, { percent: progress.percent, started: true });
             pushToAsker(event, 'qx:shorts:render-progress', { ...progress, index: 0, count: 1 });
           },
         }),

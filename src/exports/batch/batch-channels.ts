@@ -65,12 +65,13 @@ export function registerBatchChannels(
       const number = String(fileNumber(request.numbers, index)).padStart(2, '0');
       const wanted = await getUniqueOutputPath(folder, `${number}-${stem}.mp4`, { exists: fileExists });
       const percentOf = (own: number) => Math.floor((index * 100 + own) / count);
-      jobBoard.progress(row, { phase: `${index + 1}/${count}`, percent: percentOf(0) });
+      const phase = `${index + 1}/${count}`;
+      jobBoard.progress(row, { phase, title, percent: percentOf(0), started: false });
       const rendering = renderShortPayloadToFile(payload, wanted, {
         dropTempDir: true,
         onProgress(progress) {
           const percent = percentOf(progress.percent);
-          jobBoard.progress(row, { percent });
+          jobBoard.progress(row, { percent, started: true });
           pushToAsker(event, 'qx:shorts:render-progress', { ...progress, percent, index, count, runKey });
         },
       });

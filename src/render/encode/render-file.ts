@@ -132,13 +132,14 @@ export function createFileRender(services: FileRenderServices) {
     outputPath: string,
     options: FileRenderOptions,
   ): Promise<RenderResult> {
+    // Tells that this film has its turn.
+    const progress = createRenderProgress(options.onProgress);
+    progress.body(0);
     // Checked first, so that a write error doesn't appear only after minutes of work.
     await tryWritingInto(dirname(outputPath));
     const plan = await services.createShortsRenderPlan(payload, options);
     if (plan.isNarrationGone) throw new Error(NARRATION_GONE_MESSAGE);
     const { segments, titlePayload, renderSize, videoPath } = plan;
-    const progress = createRenderProgress(options.onProgress);
-    progress.body(0);
     const music = await sounds.chooseMusic(payload);
     if (!videoPath || !(plan.durationSeconds > 0)) {
       throw new Error(payload.candidate?.segments?.length ? NO_CUTS_LEFT_TEXT : NO_CUTS_TEXT);

@@ -31,6 +31,8 @@ export interface JobRow {
   kind: JobKind;
   /** Null for work outside of projects. */
   projectId: string | null;
+  /** The film's title. */
+  title?: string;
   state: 'waiting' | 'running' | 'done' | 'failed';
   /** Whole number from 0 to 100, or null before the first report. */
   percent: number | null;
@@ -57,6 +59,7 @@ export interface JobRow {
 interface JobStart {
   kind: JobKind;
   projectId?: string | null;
+  title?: string;
   waiting?: boolean;
   durationSeconds?: number | null;
   phase?: string | null;
@@ -65,6 +68,8 @@ interface JobStart {
 interface JobProgress {
   percent?: number | null;
   phase?: string | null;
+  title?: string;
+  /** False when it waits again. */
   started?: boolean;
   runAt?: number | null;
   provider?: string | null;
@@ -119,7 +124,7 @@ export function createJobBoard({ emit, now = Date.now }: JobBoardOptions) {
     return true;
   };
 
-  const begin = ({ kind, projectId, waiting, durationSeconds, phase }: JobStart): string => {
+  const begin = ({ kind, projectId, title, waiting, durationSeconds, phase }: JobStart): string => {
     if (!JOB_KINDS.includes(kind)) throw new Error(`unknown job kind: ${kind}`);
     opened += 1;
     const id = `job-${opened}`;
@@ -127,6 +132,7 @@ export function createJobBoard({ emit, now = Date.now }: JobBoardOptions) {
       id,
       kind,
       projectId: projectId || null,
+      title,
       state: waiting ? 'waiting' : 'running',
       percent: null,
       phase: phase?.slice(0, MAX_PHASE) || null,
@@ -158,11 +164,12 @@ export function createJobBoard({ emit, now = Date.now }: JobBoardOptions) {
     end,
     snapshot,
 
-    progress(id: string, { percent, phase, started, runAt, provider }: JobProgress): boolean {
+    progress(id: string, { percent, phase, title, started, runAt, provider }: JobProgress): boolean {
       const row = openRow(id);
       if (!row) return false;
       return change(row, {
-        ...(started && { state: 'running' }),
+        ...(started !== undefined && { state: started ? 'running' : 'waiting' }),
+        ...(title && { title }),
         ...(Number.isFinite(percent) && { percent: clamp(Math.floor(percent!), 0, 100) }),
         ...(typeof phase === 'string' && { phase: phase.slice(0, MAX_PHASE) }),
         ...(typeof provider === 'string' && { provider: provider.slice(0, MAX_PROVIDER) }),

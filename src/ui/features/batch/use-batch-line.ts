@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { jobLabel } from '#ui/features/jobs/job-lines.ts';
 import { jobs } from '#ui/features/jobs/job-store.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import { batchLine, lacksOf } from './batch-state.ts';
@@ -14,8 +15,12 @@ export function useBatchLine() {
   const isMaking = batch?.phase === 'running' || batch?.phase === 'stopping';
   const job = useStore(jobs, ({ rows }) =>
     rows.find(
-      ({ kind, projectId, endedAt }) =>
-        isMaking && kind === 'render' && projectId === batch.projectId && endedAt === null,
+      ({ kind, projectId, startedAt, endedAt }) =>
+        isMaking &&
+        kind === 'render' &&
+        projectId === batch.projectId &&
+        startedAt >= batch.key &&
+        endedAt === null,
     ),
   );
   const hasEnded = batch?.phase === 'done';
@@ -32,6 +37,6 @@ export function useBatchLine() {
     state: isFine ? 'done' : hasEnded ? 'noted' : 'running',
     text:
       hasEnded && batch.failed.length > 0 ? BATCH.unmade(batch.failed.length) : batchLine(batch, progress),
-    percent: typeof job?.percent === 'number' ? `${job.percent}%` : null,
+    percent: job ? jobLabel(job, 0).detail : null,
   } as const;
 }

@@ -24,6 +24,7 @@ const WHEN = new Intl.DateTimeFormat('ko', {
 
 interface RowProps {
   label: string;
+  film?: string;
   figure: string | null;
   warns?: boolean;
   /** Why a press can't do anything now. */
@@ -31,7 +32,7 @@ interface RowProps {
   onPress?: () => void;
 }
 
-function Row({ label, figure, warns, off, onPress }: RowProps) {
+function Row({ label, film, figure, warns, off, onPress }: RowProps) {
   return (
     <button
       type="button"
@@ -40,7 +41,7 @@ function Row({ label, figure, warns, off, onPress }: RowProps) {
       title={off || undefined}
       onClick={onPress}
     >
-      <strong>{label}</strong>
+      <strong>{film ? `${label} · ${film}` : label}</strong>
       {figure && <span className="figures">{figure}</span>}
     </button>
   );
@@ -93,6 +94,7 @@ export function RunningList() {
       {batch && (
         <Row
           label={batch.text}
+          film={rows.find(({ id }) => id === batch.jobId)?.title}
           figure={batch.percent}
           warns={batch.state === 'noted'}
           onPress={() => batchStore.set({ isShown: true })}
@@ -101,7 +103,15 @@ export function RunningList() {
       {others.map((row) => {
         const { label, detail } = jobLabel(row, now);
         const place = jobPlace(row);
-        return <Row key={row.id} label={label} figure={detail} onPress={place && (() => go(place))} />;
+        return (
+          <Row
+            key={row.id}
+            label={label}
+            film={row.title}
+            figure={detail}
+            onPress={place && (() => go(place))}
+          />
+        );
       })}
       {dramas.map(({ runId, items }) => (
         <Row
