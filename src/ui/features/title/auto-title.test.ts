@@ -6,10 +6,14 @@ import { BUILT_IN_TEMPLATES } from '#shared/project/looks/templates.ts';
 import type { Layer, Project } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { faceLooks } from '#ui/features/stage/picture/known-faces.ts';
 import { placeTitles } from './auto-title.ts';
 
-afterEach(() => vi.unstubAllGlobals());
+afterEach(() => {
+  vi.unstubAllGlobals();
+  faceLooks.set({ looks: [] });
+});
 
 test('before a film each title leaves the face that its look would put it on, but for those placed by hand', async () => {
   const project = edited(
@@ -119,4 +123,25 @@ test.each(['제목', ''])('cards under %j return to their places with their fram
   const other = await framed(first, '4:5');
   expect(cardsIn(other)).not.toEqual(cardsIn(first));
   expect(cardsIn(await framed(other, '1:1'))).toEqual(cardsIn(first));
+});
+
+test('a card that was added to a clip from elsewhere leaves the face that it lies on', async () => {
+  const at = { x: 0.1, y: 0.42 };
+  const card = {
+    id: 'card',
+    from: 0,
+    to: 3,
+    kind: 'text',
+    text: '9,900원',
+    ...at,
+    found: { at, wanted: at },
+  };
+  const project = edited(sampleProject, { type: 'add-layer', clipId: 'clip', layer: card as Layer });
+  const face = { cx: 0.5, cy: 0.4, h: 0.3, aspect: 16 / 9 };
+  const analyze = async () => ({ ok: true, faces: { a: face, b: face }, people: null });
+  const captions = async () => ({ layerRects: { card: { offsetX: 0, offsetY: 0, w: 0.8, h: 0.08 } } });
+  vi.stubGlobal('qxDesktop', { shorts: { faces: { analyze }, stage: { captions } } });
+  editor.open(project);
+  const { measured } = await placeTitles({ project, clipIds: ['clip'] });
+  expect(measured).toMatchObject([{ type: 'settle-layer', patch: { y: expect.closeTo(0.535, 2) } }]);
 });

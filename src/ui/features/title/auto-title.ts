@@ -78,7 +78,9 @@ export const placeTitles: RenderStep = async ({ project, clipIds, signal, onLook
     if (signal?.aborted) break;
     if (!clipIds.includes(clip.id) || !isUnplaced(clip)) continue;
     const needsFaces = await mayCoverFaces(project, clip, textRectsOf).catch(() => true);
-    if (needsFaces && (await lookForFilm(project, clip, onLooking))) continue;
+    const hasElements = clip.design.layers?.some((layer) => asWanted(layer) !== layer);
+    const isUnknown = (needsFaces || hasElements) && (await lookForFilm(project, clip, onLooking));
+    if (needsFaces && isUnknown) continue;
     const spot = await spotFor(project, clip);
     const commands = spot ? await withElements(project, clip, spot) : [];
     // That a title stays where it is needn't be noted before its clip is opened.
