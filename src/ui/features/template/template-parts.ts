@@ -1,7 +1,7 @@
 // Decides what a template changes in a clip: its look, everything, or one part. Files that don't exist on this computer
 // are left out.
 import { MARK_FILE_RE } from '#church/hub/server/records.ts';
-import { CLIP_KEYS, only, type Template, without } from '#shared/project/looks/templates.ts';
+import { CLIP_KEYS, DESIGN_DEFAULTS, only, type Template, without } from '#shared/project/looks/templates.ts';
 import type { Design } from '#shared/project/project-types.ts';
 import type { LOST_NAMES, PART_NAMES } from './ko-templates.ts';
 
@@ -27,9 +27,6 @@ export function partOf(template: Template, part: TemplatePart, own: Design): Tem
   return { ...without(template, ['pinnedLayers']), design };
 }
 
-export const offersDirection = ({ pinnedLayers, design }: Template) =>
-  Boolean(pinnedLayers || design.bgm || design.intro || design.outro?.enabled);
-
 /** What a template can bring besides its look. */
 const BESIDES = [
   'speed',
@@ -40,6 +37,13 @@ const BESIDES = [
   'intro',
   'outro',
 ] as const satisfies (keyof Design)[];
+
+export function offersDirection({ pinnedLayers, design }: Template): boolean {
+  const usual: Design = DESIGN_DEFAULTS;
+  const brings = (key: (typeof BESIDES)[number]) =>
+    key === 'outro' ? design.outro?.enabled : design[key] !== undefined && design[key] !== usual[key];
+  return Boolean(pinnedLayers || BESIDES.some(brings));
+}
 
 export const lookOnly = (template: Template): Template => ({
   ...without(template, ['pinnedLayers']),

@@ -8,6 +8,7 @@ import { applyTemplateById, toggleDirection } from './apply-template.ts';
 import { nameHash } from './cards/name-hash.ts';
 import { categories, categoryMenuItems, onCategoryPick, submitCategoryName } from './page/categories.ts';
 import { createTemplateLinkReader } from './reader/link-reader.ts';
+import { offersDirection } from './template-parts.ts';
 
 const pin: Layer = { id: 'pin', kind: 'text', text: '구독', from: 0, to: 1, x: 0, y: 0 };
 const template: Template = {
@@ -71,6 +72,13 @@ test('a template goes on all clips as one step, without what is gone, and at fir
   ]);
   await applyTemplateById('removed');
   expect(notice()).toContain('이제 없어요');
+});
+
+test.each([
+  [{ speed: 1.2 }, true],
+  [{ speed: 1, silenceTrimMode: 'off', outro: { enabled: false } }, false],
+] as const)('whether a template with %j can bring more than its look', (design, isOffered) => {
+  expect(offersDirection({ ...template, pinnedLayers: undefined, design })).toBe(isOffered);
 });
 
 test('one part leaves the rest of the clip as it is', async () => {
