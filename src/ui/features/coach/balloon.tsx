@@ -1,9 +1,8 @@
 import { X } from 'lucide-react';
 import { useEffect, useRef } from 'react';
-import { clamp } from '#shared/numbers.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { KIT } from '#ui/kit/controls/ko-kit.ts';
-import type { Box, Size } from '#ui/kit/popups/place-popover.ts';
+import { type Box, placePopover, type Size } from '#ui/kit/popups/place-popover.ts';
 import { meets, placeBalloon, textObstacles } from './balloon-place.ts';
 import styles from './coach.module.css';
 import { coach } from './coach.ts';
@@ -28,11 +27,7 @@ function putBeside(balloon: HTMLElement, anchor: Box, obstacles: readonly Box[])
     placeBalloon(anchor, sizes, obstacles, view, { apart: APART }) ??
     placeBalloon(anchor, sizes, obstacles, view, FAR);
   const size = sizes[free?.size ?? 0]!;
-  const under = {
-    top: anchor.bottom + APART,
-    left: clamp(anchor.left, APART, view.width - APART - size.width),
-  };
-  const { top, left } = free ?? under;
+  const { top, left } = free ?? placePopover(anchor, size, view);
   Object.assign(balloon.style, { top: `${top}px`, left: `${left}px`, width: `${size.width}px` });
 }
 
