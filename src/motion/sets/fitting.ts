@@ -1,5 +1,6 @@
 /** Measures the texts of a set and fits them to their space. */
 
+import { isUnspaced } from '#captions/japanese-phrases.ts';
 import { graphemesOf } from '#shared/letters.ts';
 import { roundTo } from '#shared/numbers.ts';
 import { textWidth } from '../kit/font-widths.ts';
@@ -74,7 +75,8 @@ export function wrapTitle(text: string, base: number, room: number, [font, , tra
     if (!tooWide(px)) return { px, rows: [text] };
   }
   const wrapAt = (size: number) => wrapRows(text, room, (row) => widthAt(row, size));
-  const px = shrunk(base, 0.92, 0.55, (size) => wrapAt(size).length > 2 || tearsWord(text, wrapAt(size)));
+  const isTorn = (rows: readonly string[]) => !isUnspaced(text) && tearsWord(text, rows);
+  const px = shrunk(base, 0.92, 0.55, (size) => wrapAt(size).length > 2 || isTorn(wrapAt(size)));
   let rows = wrapAt(px);
   if (rows.length > 2) rows = [rows[0]!, rows.slice(1).join(' ')];
   if (one > 0 && rows.length === 2) rows = evenTwo(words, room, (row) => widthAt(row, px)) ?? rows;
