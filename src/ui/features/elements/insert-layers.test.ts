@@ -13,8 +13,8 @@ test('a long text is written in rows that fit the frame, and a name in one', () 
     '바다가 보이는 언덕 위의 작은 교회',
   ]);
   const text = layers!.find((layer) => layer.kind === 'text')!;
-  expect(textInFrame(text, '오늘만 50% 할인\n네이버에서 검색하고 쿠폰을 받으세요')).toBe(
-    '오늘만 50% 할인\n네이버에서 검색하고\n쿠폰을 받으세요',
+  expect(textInFrame(text, '오늘의 추천 메뉴는 김치찌개\n네이버에서 검색하고 쿠폰을 받으세요')).toBe(
+    '오늘의 추천 메뉴는 김치찌개\n네이버에서 검색하고\n쿠폰을 받으세요',
   );
   editor.close();
 });

@@ -39,6 +39,8 @@ import { panelView } from './panel-view.ts';
 const NEW_TEXT_SIZE = 80;
 /** How much of the frame's width the rows of a new text may take. */
 const TEXT_ROOM = 0.86;
+/** How wide a typed row may be, by the same measure. Letters are narrower than their size, so it still fits the frame. */
+const TYPED_ROOM = 1.25;
 /** Seconds inside a layer's time at which the displayed frame surely contains the layer. */
 const EDGE_SECONDS = 0.05;
 
@@ -148,12 +150,16 @@ const atHome = <New extends Layer>(layer: New, clip: Clip): New =>
   intoView({ ...layer, ...layerHomeBox(layer, aspectOf(clip)) }, aspectOf(clip), stageView());
 
 /** Returns a text for this layer. A line that is wider than the frame is broken between its words. */
-export function textInFrame({ size = DEFAULT_TEXT_SIZE, brandRow }: TextLayer, text: string): string {
-  const room = (TEXT_ROOM * geometryFor(aspectOf(editor.get().clip!)).playRes.x) / size;
-  const fits = (line: string) => Boolean(brandRow) || getCaptionLineMeasure(line) <= room;
+export function textInFrame(
+  { size = DEFAULT_TEXT_SIZE, brandRow }: TextLayer,
+  text: string,
+  widest = TYPED_ROOM,
+): string {
+  const frame = geometryFor(aspectOf(editor.get().clip!)).playRes.x / size;
+  const fits = (line: string) => Boolean(brandRow) || getCaptionLineMeasure(line) <= widest * frame;
   return text
     .split('\n')
-    .flatMap((line) => (fits(line) ? line : layoutPhraseLines(line, room, Infinity)!))
+    .flatMap((line) => (fits(line) ? line : layoutPhraseLines(line, TEXT_ROOM * frame, Infinity)!))
     .join('\n');
 }
 
@@ -171,7 +177,7 @@ export function addTextLayer(typed: string, style?: TextLook & Partial<TextLayer
       color: 'white',
     };
     const styled = withTextLook({ ...plain, ...newTextDefaults(clip.design) }, style);
-    return intoView({ ...styled, text: textInFrame(styled, text) }, aspectOf(clip), stageView());
+    return intoView({ ...styled, text: textInFrame(styled, text, TEXT_ROOM) }, aspectOf(clip), stageView());
   });
 }
 
