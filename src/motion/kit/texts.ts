@@ -93,15 +93,15 @@ const MAX_PERCENT = 1e15;
 
 /**
  * Returns how much of a chart is full, from 0 to 100, and what is written on it: the whole percentage, as in 120%, and an
- * amount in another unit as it is typed, as in 120km/h.
+ * amount in another unit as it is typed, as in 120km/h and 3만.
  */
 export function percentOf(text: string): { percent: number; told: string } {
-  const told = wholeAndPart(text);
+  const [told, typed] = [wholeAndPart(text), trailingText(text)];
   const [whole, part] = told ?? [100, trailingNumber(text) ?? 0];
   const percent = Math.min(MAX_PERCENT, whole === 100 ? part : roundTo((100 * part) / whole, 1));
   return {
     percent: clamp(percent, 0, 100),
-    told: told || !quantityAtEnd(text)?.unit ? `${decimalText(percent)}%` : trailingText(text),
+    told: told || /^[-\d.,]*$/.test(typed) ? `${decimalText(percent)}%` : typed,
   };
 }
 
