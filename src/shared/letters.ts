@@ -26,11 +26,11 @@ export const plainText = (text: string): string =>
   /^[\w+/=-]*$/.test(text) ? text : overlayLine(text).replace(/[ .。]+$/, '');
 
 /**
- * Whether the full stop of a Latin word only shortens it: "Dr. Kim", "J. K. Rowling", "at 3 p.m. on Monday". `next` is the
- * word behind it.
+ * Whether the full stop of a Latin word only shortens it: "Dr. Kim", "J. K. Rowling", "at 3 p.m. on Monday", but not "So do
+ * I." `next` is the word behind it.
  */
 export const isShortened = (word: string, next: string): boolean =>
-  (/(?<![\p{L}.])(?:[a-z]|[A-Z][b-df-hj-np-tv-xz]{0,2})\.$/u.test(word) && /^[a-z]/i.test(next)) ||
+  (/(?<![\p{L}.])(?:[a-z]|(?!I\.)[A-Z][b-df-hj-np-tv-xz]{0,2})\.$/u.test(word) && /^[a-z]/i.test(next)) ||
   (/\.[a-z]+\.$/i.test(word) && /^[a-z]/.test(next));
 
 const areLatin = (one = '', other = '') => /^\p{Script=Latin}{2}$/u.test(one + other);

@@ -12,6 +12,7 @@ test.each([
   ['왔습니다.참  좋아요.끝', ['왔습니다.', '참 좋아요.', '끝']],
   ['3.5배예요!   "정말?!" 네…\n  ', ['3.5배예요!', '"정말?!"', '네…']],
   ['그렇다...)다음 a.b?c', ['그렇다...)', '다음 a.b?c']],
+  ['Dr. Kim and I. We met J. K. Rowling.', ['Dr. Kim and I.', 'We met J. K. Rowling.']],
   [' ', []],
 ])('%j falls into its sentences', (text, sentences) => {
   expect(splitNarrationSentences(text)).toEqual(sentences);
