@@ -24,6 +24,7 @@ test.each<[Reply, object, 'kept' | 'new']>([
   [{ status: 409, json: { error: 'repeat', running: true } }, { reason: 'upstream' }, 'kept'],
   [{ status: 409, json: { error: 'repeat' } }, { reason: 'upstream', refunded: true }, 'new'],
   [{ status: 502, json: { error: 'upstream' } }, { reason: 'upstream', refunded: true }, 'new'],
+  [{ status: 502, json: { error: 'empty' } }, { reason: 'upstream', refunded: true }, 'new'],
   [{ status: 422, json: { error: 'blocked' } }, { reason: 'blocked', refunded: true }, 'new'],
   [{ status: 503, json: { error: 'busy' } }, { reason: 'busy' }, 'new'],
   [{ status: 429, json: { error: 'daily' } }, { reason: 'busy', limit: 'daily' }, 'new'],

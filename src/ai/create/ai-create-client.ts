@@ -109,7 +109,7 @@ function refusalOf({ status, body }: Reply): AiFailure {
 function isEnded({ status, body }: Reply): boolean {
   const { error, running } = body ?? {};
   if (error === 'repeat') return running !== true;
-  return (status === 502 && error === 'upstream') || (status === 422 && error === 'blocked');
+  return (status === 502 && typeof error === 'string') || (status === 422 && error === 'blocked');
 }
 
 const jobRefusalOf = (reply: Reply): AiFailure => ({
