@@ -148,7 +148,7 @@ test.runIf(process.platform === 'linux')(
     await sees('컷 2개와 자막을 저장했어요');
     await press('자막', 'tab');
     await page.locator('::-p-aria(자막 목록[role="list"])').wait();
-    await press('시간 붙여 복사');
+    await press('시간과 함께 복사');
     await sees('복사했어요');
     await picture('caption list');
     expect(await page.evaluate(() => navigator.clipboard.readText())).toMatch(

@@ -111,7 +111,7 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
     example: '건조한 겨울에 쓰기 좋은 수분 크림이에요. 쓰는 느낌 위주로',
     look: 'photo',
     tone: 'haeyo',
-    needs: [required('photos', '제품 사진'), helpful('price', '제품 이름과 가격')],
+    needs: [required('photos', '상품 사진'), helpful('price', '상품 이름과 가격')],
     motion: 'price-tag',
     mood: '몽환적',
     design: { ...ON_PAPER, captionAnimation: 'fade-in-group' },

@@ -4,7 +4,7 @@ export const CAPTION_FILE_TEXTS = {
   none: '이 클립에는 자막이 없어요',
   reading: '자막을 읽고 있어요',
   unread: '자막을 읽지 못했어요',
-  copy: '시간 붙여 복사',
+  copy: '시간과 함께 복사',
   noOffset: '앞 영상의 길이를 알 수 없어서 자막 시간을 맞출 수 없어요',
   copied: (rows: number) => `자막 ${rows}줄을 시간과 함께 복사했어요`,
   notCopied: '복사하지 못했어요. 다시 해 주세요',

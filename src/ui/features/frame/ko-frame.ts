@@ -181,7 +181,7 @@ export const TALK_TEXTS = {
   switches: (count: number) =>
     count > 0 ? `말하는 사람을 따라 화면이 ${count}번 바뀌어요` : '말하는 사람을 화면에 꽉 채웠어요',
   bothFrames: (why: string) => `두 사람을 함께 보여 줘요. ${why}`,
-  noWords: '받아 적은 말이 있어야 말하는 사람을 찾을 수 있어요',
+  noWords: '말을 글로 옮긴 뒤에 말하는 사람을 찾을 수 있어요',
   oneVoice: '서로 다른 두 목소리를 찾지 못했어요',
   alike: '두 목소리가 비슷해서 나누지 못했어요',
   unsure: '누가 말하는지 확실하지 않아요',
