@@ -39,9 +39,8 @@ import {
 } from './scene-kit.mjs';
 
 const FOLDER = 'src/guides/img';
-const { EBOOK_CATALOG, EBOOK_COPY, findBrowser } = await loadAppModules(
-  `export * from './src/guides/catalog.ts'; export * from './src/guides/ko-ebooks.ts';
-   export * from './src/platform/browser/find-browser.ts';`,
+const { EBOOK_CATALOG, findBrowser } = await loadAppModules(
+  `export * from './src/guides/catalog.ts'; export * from './src/platform/browser/find-browser.ts';`,
 );
 
 const VIEWERS = [
@@ -76,7 +75,7 @@ function cover(id, rows, ...parts) {
       box(0, 0, 1000, 1419, NIGHT, 0),
       dot(560, 1010, 470, '#18223b'),
       dot(560, 1010, 340, DEEP),
-      words(95, 149, `${EBOOK_COPY.series} 0${no}`, 31, accent, 'start', 700),
+      words(95, 149, `쇼츠 만드는 사람의 책 0${no}`, 31, accent, 'start', 700),
       rows.map((text, row) => words(95, 297 + row * 127, text, 101, PAPER, 'start', 900)),
       words(95, 514, sub.ko, 35, MIST, 'start', 400),
       parts,
