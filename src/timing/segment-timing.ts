@@ -33,17 +33,23 @@ export function segmentSampleCount(
   return Math.round((Math.max(0, frames || 0) * sampleRate) / usableFrameRate(frameRate));
 }
 
+/** Where the sound jumps to another place of the source, its level would jump, too, which is heard as a click. */
+const JUMP_FADE_SECONDS = 0.005;
+
 /**
  * The filters for the sound of one piece, from the first input to `[sa]`. They add silence where the source's sound
- * starts late or ends early, so that sound and frames are equally long.
+ * starts late or ends early, so that sound and frames are equally long. `jumps` tells at which ends another place of
+ * the source follows.
  */
 export function segmentAudioFilter(
   frames: number,
   frameRate: number,
   sampleRate = SEGMENT_SAMPLE_RATE,
   rate = 1,
+  jumps = { before: false, after: false },
 ): string {
   const samples = segmentSampleCount(frames, frameRate, sampleRate);
+  const faded = Math.round(JUMP_FADE_SECONDS * sampleRate);
   const chain = [
     ...getRateAudioFilter(rate).split(',').filter(Boolean),
     `aresample=${sampleRate}:async=1:first_pts=0`,
@@ -51,6 +57,8 @@ export function segmentAudioFilter(
     IN_STEREO,
     `apad=whole_len=${samples}`,
     `atrim=end_sample=${samples}`,
+    ...(jumps.before ? [`afade=ns=${faded}`] : []),
+    ...(jumps.after ? [`afade=t=out:ss=${samples - faded}:ns=${faded}`] : []),
   ];
   return `[0:a]${chain.join(',')}[sa]`;
 }

@@ -12,6 +12,8 @@ import { concatInput, type JoinedClip, PCM_ARGS } from './encode-args.ts';
 
 /** Number of cuts whose sound is extracted in parallel. This is much faster than encoding pictures. */
 const CUTS_AT_ONCE = 2;
+/** A cut that was only divided goes on by less than this beside its end, since times are rounded. */
+const ROUNDED_SECONDS = 0.001;
 
 type SoundRequest = Pick<BodyRequest, 'plan' | 'settings' | 'sound' | 'soundArgs' | 'tempDir'>;
 
@@ -30,12 +32,21 @@ export async function mixBodySound(
 ): Promise<JoinedClip> {
   const { segments, videoPath, durationSeconds } = plan;
 
+  /** Whether the sound jumps where this cut begins. */
+  function jumpsAt(index: number): boolean {
+    const [before, cut] = [segments[index - 1], segments[index]];
+    if (!before || !cut) return false;
+    const end = before.startSeconds + (frames[index - 1]! / settings.frameRate) * rateOf(before);
+    return Math.abs(end - cut.startSeconds) > ROUNDED_SECONDS;
+  }
+
   async function takeCut(index: number, signal: AbortSignal): Promise<JoinedClip> {
     const cut = segments[index]!;
     const count = frames[index]!;
     const path = join(tempDir, `sound-${numbered(index)}.mov`);
     const second = cut.startSeconds;
-    const filter = segmentAudioFilter(count, settings.frameRate, undefined, rateOf(cut));
+    const jumps = { before: jumpsAt(index), after: jumpsAt(index + 1) };
+    const filter = segmentAudioFilter(count, settings.frameRate, undefined, rateOf(cut), jumps);
     // Seeking goes to a picture, so it would skip the sound before the first one.
     const isBeforePicture = second < (await probe.pictureStart(videoPath));
     await runFfmpeg(

@@ -208,6 +208,22 @@ test('sound that begins before its picture is heard from the cut on', async () =
   expect(loud.indexOf(true) / 1000).toBeCloseTo(0.5, 1);
 });
 
+test('no click is heard where a word was cut out, and no gap where a cut was only divided', async () => {
+  const tone = join(root, 'tone.mp4');
+  const wave = ['-f', 'lavfi', '-i', 'aevalsrc=0.5*cos(2*PI*200*t):s=48000:d=4'];
+  ffmpeg('-f', 'lavfi', '-i', 'color=s=320x180:r=30:d=4', ...wave, '-preset', 'ultrafast', tone);
+  // The second cut begins half a wave later than the first one ends.
+  const cuts = [cut(0, 1), cut(1.5025, 2.5025), cut(2.5025, 3.5025)];
+  const { outputPath } = await render(planOf(cuts, { videoPath: tone }));
+  const loudest = (from: number, seconds: number, filter: string) => {
+    const part = `${filter},atrim=${from}:${from + seconds}`;
+    const sound = ffmpeg('-i', outputPath, '-af', part, '-ac', '1', '-f', 'f32le', '-');
+    return Math.max(...new Float32Array(new Uint8Array(sound).buffer).map(Math.abs));
+  };
+  expect(loudest(0.95, 0.1, 'highpass=f=5000')).toBeLessThan(0.02);
+  expect(loudest(1.9975, 0.005, 'anull')).toBeGreaterThan(0.45);
+});
+
 /** Returns colours from the middle row of a frame, decoded like a player that ignores colour information. */
 function coloursOf(film: string, second: number, rows: number[]): number[][] {
   const read =
