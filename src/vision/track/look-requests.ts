@@ -36,6 +36,8 @@ const LONGEST_WAIT_MS = 600_000;
 const PEOPLE_LOOK_SECONDS = 20;
 const PEOPLE_LOOK_FPS = 2;
 const SHOT_SAMPLES = 3;
+/** Where a word was cut out, cuts may be this short. In one, a speaker may hold as still as a photo. */
+const SHORT_SECONDS = 2;
 const UPRIGHT_GRAB = { timeoutMs: GRAB_TIMEOUT_MS, maxBytes: 8 * 1024 * 1024 };
 
 const numberOr = (value: unknown, fallback: number) =>
@@ -141,8 +143,9 @@ export function createLookRequests(services: FaceServices) {
           const isOneShot = (await changes).length === 0;
           shots[id] = isOneShot ? [] : await searchShots(detector, whole, limits).catch(() => []);
           if (wanted?.aborted) break;
-          faces[id] = summarizeFaces(samples, aspectOf(samples));
           inPhotos[id] = summarizeFaces(samples, aspectOf(samples), { inPhoto: true });
+          faces[id] =
+            summarizeFaces(samples, aspectOf(samples)) ?? (end - start < SHORT_SECONDS ? inPhotos[id] : null);
           all.push(...samples);
         }
         if (all.length === 0 && wanted?.aborted) return failed('busy');

@@ -151,6 +151,13 @@ test('a look tells who is in each shot, and searches no shots where the camera s
   ]);
 });
 
+test('a speaker who holds still in a cut of a second is no photo', async () => {
+  const { ask, detector } = setUp();
+  detector.detect = async (frames) => samplesOf(frames.length, () => [faceAt(0.3)]);
+  const { faces } = await ask('analyze', { segments: cutsAt(0, 1, 5) });
+  expect(faces).toMatchObject({ c0: { cx: 0.3 }, c1: null });
+});
+
 test('the upright probe gives way to a search', async () => {
   const { ask, grabber } = setUp();
   grabber.frames.mockImplementationOnce(never);
