@@ -77,8 +77,10 @@ async function lookAtPictures(
   detectors: SpotDetectors,
 ) {
   const readPicture = createPictureReader(job);
-  if (job.plain) return { spots: await preparePictures(scenes, readPicture, job), spares: [] };
-  const finder = createSpotFinder(detectors, job);
+  const { newFaceDetector } = detectors;
+  // A photo that is shown in one way only would rarely fill the frame if no text in it might be cut off.
+  const own = job.plain ? { newFaceDetector, newTextDetector: () => undefined } : detectors;
+  const finder = createSpotFinder(own, job);
   try {
     const [spots, found] = await Promise.all([
       preparePictures(scenes, readPicture, job, finder),
@@ -138,7 +140,7 @@ export async function bakeFlow(
   const voiceSeconds = plain ? lengthsNow() : await scratchFitVoices(scenes, fit, job);
   const plan = reelPlan(lengthsNow().map((seconds) => ({ voiceSeconds: seconds })));
 
-  const extras: Pick<BakeResult, 'spots' | 'cuts' | 'loudBgm'> = {};
+  const extras: Pick<BakeResult, 'cuts' | 'loudBgm'> = {};
   if (!plain) {
     if (fit.pad > 0) log('scratch-fit', `fit ${input.fit}s pad ${fit.pad}`);
     if (fit.tempo !== 1) log('scratch-fit', `fit ${Number(input.fit) || 0}s tempo ${fit.tempo}`);
@@ -146,8 +148,7 @@ export async function bakeFlow(
     const missing = missingLetters(title.slice(0, TITLE_CHECKED), fontsDir);
     if (missing > 0) log('scratch-glyphs', `title missing ${missing}`);
 
-    const [{ spots, spares }] = await Promise.all([looking, findPauses(scenes, job)]);
-    extras.spots = spots;
+    const [{ spares }] = await Promise.all([looking, findPauses(scenes, job)]);
 
     const file = await unlessAborted(trackReady, signal);
     const fetched = file && track?.remote && store?.pathOf(file);
@@ -163,7 +164,7 @@ export async function bakeFlow(
     if (file) extras.loudBgm = true;
   }
 
-  await looking;
+  const { spots } = await looking;
   const outPath = join(sourceMediaDir, `${isRebake ? stem : `scratch-${projectId}`}.mp4`);
   const recipe = { plan, scenes, looks: checked.looks, fontPath: bodyFontPath(fontsDir) };
   await activity.sourceWrite(async () => {
@@ -198,6 +199,7 @@ export async function bakeFlow(
     voiceSeconds,
     bgmId,
     seconds,
+    spots,
     ...extras,
   };
 }

@@ -32,11 +32,11 @@ beforeAll(async () => {
   mkdirSync(flowDir, { recursive: true });
   await copyFonts(fontsDir);
   // The video is stored sideways, with its red half on the left. Shown upright, red is at the top.
-  await plane(640, 360, BLUE)
+  const wide = plane(640, 360, BLUE)
     .composite([{ input: await plane(320, 360, RED).png().toBuffer(), left: 0, top: 0 }])
-    .withMetadata({ orientation: 6 })
-    .jpeg({ quality: 95 })
-    .toFile(join(flowDir, 'turned.jpg'));
+    .jpeg({ quality: 95 });
+  await wide.toFile(join(flowDir, 'wide.jpg'));
+  await wide.withMetadata({ orientation: 6 }).toFile(join(flowDir, 'turned.jpg'));
   await plane(200, 200, [0, 0, 0], 0).png().toFile(join(flowDir, 'clear.png'));
   await plane(200, 200, GREEN).jpeg({ quality: 100 }).toFile(join(flowDir, 'green.jpg'));
   const bt709 = 'scale=out_color_matrix=bt709,format=yuv420p -colorspace bt709 -color_primaries bt709';
@@ -182,22 +182,31 @@ test('a reel with cuts has the planned frames, true colours, upright pictures an
   expect(log.join()).not.toMatch(/비밀|turned/);
 });
 
-test('the church edition bakes plain, and a reel under a given name gets no music', {
+test('the church edition bakes plain but keeps faces in the frame, and a reel under a given name gets no music', {
   timeout: SLOW,
 }, async () => {
-  const { bakeScratchFlow, sources } = setUp({ plain: true });
+  const { bakeScratchFlow, sources } = setUp({
+    plain: true,
+    newFaceDetector: () => ({
+      detect: async () => [{ faces: [{ x: 0.05, y: 0.4, w: 0.1, h: 0.2 }] }],
+      available: async () => true,
+      dispose() {},
+    }),
+  });
   const input = flowOf(
     { pick: 'photo', file: 'green.jpg', photoKind: 'screen', voice: 'voice.wav' },
     { color: 'red' },
+    { pick: 'photo', file: 'wide.jpg' },
   );
   const reel = watch(
     await bakeScratchFlow({ ...input, mood: BGM_CATALOG[0]!.mood, fit: 30 }, { stem: 'scratch-a-b' }),
   );
 
-  expect(reel.frames).toBe(69 + 54);
+  expect(reel.frames).toBe(69 + 54 + 54);
   reel.expectColour(68, 0, GREEN);
   reel.expectColour(69, 8, [0x14, 0x21, 0x3d]);
-  expect([reel.bgmId, reel.cuts, reel.spots, reel.loudBgm]).toEqual([null, undefined, undefined, undefined]);
+  reel.expectColour(130, 8, RED);
+  expect([reel.bgmId, reel.cuts, reel.loudBgm]).toEqual([null, undefined, undefined]);
   expect(sources()).toEqual(['scratch-a-b.mp4']);
   expect(await bakeScratchFlow(flowOf({ pick: 'own-video', file: 'red.mp4' }))).toMatchObject({
     reason: 'invalid',

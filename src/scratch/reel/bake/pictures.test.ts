@@ -20,7 +20,7 @@ async function shotsOf(src: PictureSize, text: Box) {
       newTextDetector: () => ({ detect: async () => [{ boxes: [text] }], dispose() {} }) as never,
       newFaceDetector: () => undefined,
     },
-    { signal: new AbortController().signal, workDir },
+    { signal: new AbortController().signal, workDir, plain: false },
   );
   const bytes = await sharp({ create: { width: src.w, height: src.h, channels: 3, background: 'tan' } })
     .jpeg()

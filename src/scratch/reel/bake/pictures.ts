@@ -19,7 +19,7 @@ import type { TextDetector } from '#vision/finders/text-detector.ts';
 import { scratchFileIn } from '../../intake/flow-files.ts';
 import { blendsIn, calmSpotOf, edgeColorOf } from '../../intake/photos/photo-measures.ts';
 import type { CutScene } from '../cuts/cutter.ts';
-import { fitOf, viewsOf } from '../cuts/views.ts';
+import { fitOf, onlyView, viewsOf } from '../cuts/views.ts';
 import { cropFor } from '../moves/face-places.ts';
 import { rowHalves } from '../moves/screen-rows.ts';
 import { TITLE_FLOOR } from '../reel-plan.ts';
@@ -157,7 +157,7 @@ interface Found {
  */
 export function createSpotFinder(
   { newTextDetector, newFaceDetector }: SpotDetectors,
-  { signal, workDir }: Pick<BakeJob, 'signal' | 'workDir'>,
+  { signal, workDir, plain }: Pick<BakeJob, 'signal' | 'workDir' | 'plain'>,
 ) {
   const inTurn = createSerialQueue();
   const found = new Map<Picture, Promise<Found>>();
@@ -207,7 +207,7 @@ export function createSpotFinder(
         const higher = await raisedOf(picture, seen, crop);
         const inside = crop && { ...crop, y: Math.max(0, crop.y) };
         Object.assign(scene, { textBoxes: texts, faces, crop: inside, raised: higher?.facts });
-        const [first] = viewsOf(scene).views;
+        const first = plain ? onlyView(scene) : viewsOf(scene).views[0];
         place = first.place;
         if (higher?.path === first.place.path) {
           shown = higher;
@@ -239,18 +239,18 @@ export const preparePictures = (
   scenes: readonly CutScene[],
   readPicture: ReadPicture,
   job: BakeJob,
-  finder?: ReturnType<typeof createSpotFinder>,
+  finder: ReturnType<typeof createSpotFinder>,
 ): Promise<(number | null)[]> =>
   eachLimit(scenes, LANES, async (scene) => {
-    if (finder && isVideoKind(scene.kind)) {
+    if (isVideoKind(scene.kind)) {
       const still = await videoPicture(scene, join(job.workDir, `still-${scenes.indexOf(scene)}.jpg`), job);
       return still && finder.spotOf(scene, still);
     }
     const picture = showsPicture(scene) ? await readPicture(scene.path) : null;
     if (!picture) return null;
     Object.assign(scene, { path: picture.path, src: picture.src });
-    if (scene.photoKind) Object.assign(scene, await groundOf(picture, scene.photoKind));
-    return finder ? finder.spotOf(scene, picture) : null;
+    if (scene.kind === 'photo') Object.assign(scene, await groundOf(picture, scene.photoKind ?? 'lifestyle'));
+    return finder.spotOf(scene, picture);
   });
 
 /** Skips files that are missing or no pictures. */

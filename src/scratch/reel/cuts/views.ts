@@ -157,6 +157,12 @@ export function viewsOf(picture: SeenPicture): ViewFacts {
   return { views: views as ViewFacts['views'], zoomCap };
 }
 
+/** Returns the view of a picture without cuts. It fills the frame, unless that would cut through a face. */
+export function onlyView({ kind, ...picture }: PictureFacts & Pick<ReelScene, 'kind'>): View {
+  const { views } = viewsOf({ ...picture, photoKind: kind === 'photo' ? 'lifestyle' : undefined });
+  return views.find(({ name }) => name === 'full') ?? views[0];
+}
+
 /** Chooses the view for cut number `k` of a picture. */
 export type ViewOrder = (facts: ViewFacts, k: number) => View;
 

@@ -1,5 +1,6 @@
 /** Draws the picture of a reel without cuts. Every scene shows one picture or video from start to end. */
 import type { ReelPlan } from '#shared/scratch/bake.ts';
+import { onlyView } from '../cuts/views.ts';
 import { CENTRED, progressOf, type ZoomExpr } from '../moves/move-expr.ts';
 import { REEL, round3, sceneFrames } from '../reel-plan.ts';
 import { isVideoKind, type ReelScene, showsPicture } from '../reel-scene.ts';
@@ -29,9 +30,11 @@ export const cardPicture = (graph: ReelGraph, card: Pick<ReelScene, 'color' | 'w
 
 function sceneChain(graph: ReelGraph, scene: ReelScene, index: number, frames: number): Chain {
   if (showsPicture(scene)) {
-    const { path, photoKind, motion } = scene;
+    const { photoKind, fill, motion } = scene;
     if (photoKind) return kindPictureGraph(graph, { ...scene, photoKind }, index, frames);
-    return through(graph.still(path, fitFilter('cover')), zoompan(plainMotion(frames, motion), frames));
+    const { path, fit, alignY, crop } = onlyView(scene).place;
+    const picture = graph.still(path, fitFilter(fit, fill, alignY, crop));
+    return through(picture, zoompan(plainMotion(frames, motion), frames));
   }
   const { kind, path } = scene;
   return isVideoKind(kind) && path
