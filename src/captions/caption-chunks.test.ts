@@ -205,6 +205,7 @@ test('behind a short topic, a verse or a paragraph stays with its book', () => {
   const rowsOf = (text: string) => splitCaptionTextIntoRenderChunks(text, PLAIN, { captionLineMode: 'one' });
   expect(rowsOf('바울은 로마서 8장 28절에서 이렇게 말합니다')[1]).toBe('로마서 8장 28절에서');
   expect(rowsOf('저희는 근로기준법 56조에 따라 수당을 드려요')[1]).toBe('근로기준법 56조에 따라');
+  expect(rowsOf('요한복음 3장 16절부터 18절까지 읽겠습니다.')[1]).toBe('16절부터 18절까지');
 });
 
 test('what is said as one word stays together where others break the lines', () => {

@@ -133,6 +133,8 @@ const SHORT_MODIFIER = /[\u11ab\u11af]$/;
 
 /** A numbered part of a book, a law or a contract. It belongs to the name before it, whatever that name ends like. */
 const NUMBERED_PART = /^\d+([-~–]\d+)?(장|절|편|쪽|조|항)/;
+/** "4절에서 7절" is one range. */
+const RANGE_START = /\d(장|절|편|쪽|조|항)(에서|부터)$/;
 /** A unit that is written apart from its number: "30 cm", "25 명", "12만 송이". */
 const isUnitOf = (number: string, unit: string) =>
   /^\P{L}*\d[십백천만억조]*$/u.test(number) && /^([a-z%\p{Sc}]|[가-힣])/iu.test(unit);
@@ -221,7 +223,7 @@ function costOfGap({ tail, head, role, next }: Gap): number {
   // Breaks between words of another language cost nothing.
   if (role === 'bare' && !/[가-힣]/.test(tail) && !/^\P{L}*[A-Z\d가-힣]/u.test(head)) return 0;
   if (isTitled(tail, head) && !TIME.test(tail.slice(0, -1))) return STRANDED;
-  if (NUMBERED_PART.test(head) && role !== 'topic') return STRANDED;
+  if (NUMBERED_PART.test(head) && role !== 'topic') return RANGE_START.test(tail) ? INSIDE : STRANDED;
   // An amount belongs to what it is about: "예금 2.8%".
   if (role === 'bare' && /^\d/.test(head) && !/\d/.test(tail)) return STRANDED;
   if (BOUND_FORM.test(head) || (/[A-Za-z]\.?$/.test(tail) && /^[A-Z\d]/.test(head))) return 8;
