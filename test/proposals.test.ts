@@ -22,7 +22,10 @@ const LINES = [
 ];
 const SAID_ONCE = '연봉 협상은 합격한 뒤에 시작하세요.';
 
-/** A talk of which each minute has a different tone, from which the stand-in knows which sentences it contains. */
+/**
+ * A talk in HDR, as phones record it. Each minute has a different tone, from which the stand-in knows which sentences it
+ * contains.
+ */
 function makeTalk(): string {
   const folder = newFolder('proposals');
   const video = join(folder, '면접 특강.mp4');
@@ -38,6 +41,8 @@ function makeTalk(): string {
     'ultrafast',
     '-g',
     '4',
+    '-vf',
+    'setparams=colorspace=bt2020nc:color_primaries=bt2020:color_trc=arib-std-b67',
     video,
   ]);
   return video;
@@ -143,6 +148,8 @@ async function editOne({ page, keyboard, sees, press, picture, stored, choose }:
     (button) => button.nextElementSibling!.textContent,
   );
   await page.locator('[data-candidate] [aria-pressed]').click();
+  // While the mouse rests on the card, its scene plays as bright as its still was.
+  await page.waitForSelector('[data-candidate] video[style*="brightness"]');
   await picture('picked');
   await press('고른 1개 편집하기');
   await page.locator('[data-cut]').wait();
