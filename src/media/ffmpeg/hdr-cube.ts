@@ -5,8 +5,8 @@
 export type HdrTransfer = 'hlg' | 'pq';
 type Rgb = [red: number, green: number, blue: number];
 
-/** Number of steps for each colour channel. */
-const SIZE = 17;
+/** Number of steps for each colour channel. With half as many, skin turns greenish. */
+const SIZE = 33;
 /** Brightness of white paper in an HDR picture, and the brightness at which the curve ends. */
 const WHITE_NITS = 203;
 const PEAK_NITS = 1000;
@@ -81,7 +81,12 @@ export function screenColour(transfer: HdrTransfer, signal: Rgb): Rgb {
   }) as Rgb;
 }
 
+/** Making a table takes a while, and every cut and still needs one. */
+const made = new Map<HdrTransfer, string>();
+
 export function hdrCube(transfer: HdrTransfer): string {
+  const kept = made.get(transfer);
+  if (kept) return kept;
   const steps = Array.from({ length: SIZE }, (_, index) => index / (SIZE - 1));
   const rows = steps.flatMap((blue) =>
     steps.flatMap((green) =>
@@ -92,5 +97,7 @@ export function hdrCube(transfer: HdrTransfer): string {
       ),
     ),
   );
-  return [`LUT_3D_SIZE ${SIZE}`, ...rows, ''].join('\n');
+  const cube = [`LUT_3D_SIZE ${SIZE}`, ...rows, ''].join('\n');
+  made.set(transfer, cube);
+  return cube;
 }

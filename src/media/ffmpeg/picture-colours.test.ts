@@ -1,6 +1,10 @@
-import { expect, test } from 'vitest';
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
 import { screenColour } from './hdr-cube.ts';
-import { pictureColours } from './picture-colours.ts';
+import { pictureColours, toDrawingColours } from './picture-colours.ts';
 
 test('a picture that tells nothing of its colours is read as browsers read it', () => {
   const table = [
@@ -28,4 +32,18 @@ test('HDR is as bright as in the editor: paper is nearly white, and only shine i
   ] as const) {
     for (const value of level(transfer, signal)) expect(Math.abs(value - shown)).toBeLessThanOrEqual(3);
   }
+});
+
+test('skin in an HDR10 film has the colour that it has in the editor', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'colours-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const colours = pictureColours({ color_space: 'bt2020nc', color_transfer: 'smpte2084' });
+  const toScreen = await toDrawingColours(Promise.resolve(colours), join(folder, 'pq.cube'));
+  const stored = 'format=gbrp,scale=out_color_matrix=bt2020:out_range=tv,format=yuv444p10';
+  const args = ['-v', 'error', '-f', 'lavfi', '-i', 'color=0x877e75:s=16x16', '-frames:v', '1'];
+  const filters = ['-vf', `${stored},${toScreen}`, '-pix_fmt', 'rgb24', '-f', 'rawvideo', '-'];
+  const shown = [...execFileSync('ffmpeg', [...args, ...filters]).subarray(0, 3)];
+  // As measured on the stage.
+  for (const [index, level] of [220, 174, 142].entries())
+    expect(Math.abs(shown[index]! - level), `${shown}`).toBeLessThanOrEqual(6);
 });

@@ -63,7 +63,8 @@ export async function toDrawingColours(
   if (hdr) {
     await writeFile(cubePath, hdrCube(hdr));
     return [
-      'scale=in_color_matrix=bt2020,format=gbrp10',
+      // `lut3d` is several times faster with 16 bits than with 8 or 10.
+      'scale=in_color_matrix=bt2020,format=gbrp16',
       `lut3d='${escapeFilterPath(cubePath)}'`,
       'scale=out_color_matrix=bt601:out_range=tv,format=yuv420p',
       'setparams=range=tv:color_primaries=bt470bg:color_trc=smpte170m:colorspace=bt470bg',
