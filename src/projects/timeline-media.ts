@@ -24,7 +24,7 @@ interface TimelineMediaServices {
   projects: Pick<ProjectStore, 'dropIfGone'>;
   isTimelineSourceAllowed: VideoFiles['isTimelineSourceAllowed'];
   withHeavyMediaLock: HeavyLock['withHeavyLock'];
-  probe: Pick<MediaProbe, 'sourceMediaInfo' | 'placeSourceAspect' | 'pictureEnd'>;
+  probe: Pick<MediaProbe, 'sourceMediaInfo' | 'placeSourceAspect' | 'pictureEnd' | 'sourceColours'>;
   resolveMediaBinary: ResolveMediaBinary;
   push: PushToWindows;
 }
@@ -51,6 +51,7 @@ export function createTimelineMedia(services: TimelineMediaServices): Handler<Ch
         };
       },
       pictureEnd: () => probe.pictureEnd(videoPath),
+      sourceColours: () => probe.sourceColours(videoPath),
       // Reads the whole source, while the stage waits for single pictures of it.
       runFfmpeg: (args, listeners) =>
         runProcess(resolveMediaBinary('ffmpeg'), args, { ...listeners, givesWay: true }),

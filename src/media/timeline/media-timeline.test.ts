@@ -1,4 +1,4 @@
-import { existsSync, rmSync } from 'node:fs';
+import { existsSync, readdirSync, rmSync } from 'node:fs';
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -50,6 +50,7 @@ function requestOf(name: string, durationSeconds: number, more: Partial<Timeline
     fingerprint: name,
     probe,
     pictureEnd: async () => null,
+    sourceColours: async () => null,
     runFfmpeg,
     spawnFfmpeg: (args, listeners) => captureProcessOutput('ffmpeg', args, listeners),
     onProgress: (progress) => reports.push(progress),
@@ -102,6 +103,15 @@ it('makes sheets and waveform once, and anew for another source', async () => {
   rmSync(join(outDir, 'sprite-001.jpg'));
   await prepareTimeline(requestOf('short.mp4', 3).request);
   expect(existsSync(join(outDir, 'sprite-001.jpg'))).toBe(true);
+});
+
+it('shows an HDR video as bright as the film has it', async () => {
+  const outDir = join(dir, 'hdr');
+  const sourceColours = async () => ({ matrix: 'bt2020', fullRange: false, hdr: 'hlg' }) as const;
+  await prepareTimeline(requestOf('long.mp4', 130, { outDir, sourceColours }).request);
+  const paper = (await thumbsOn(join(outDir, 'sprite-001.jpg')))[8]!;
+  expect(Math.abs(paper - 230)).toBeLessThan(6);
+  expect(readdirSync(outDir).filter((name) => name.endsWith('.cube'))).toEqual([]);
 });
 
 it('adds the windows that are missing, and at last the rest of the source', async () => {

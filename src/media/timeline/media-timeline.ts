@@ -11,6 +11,7 @@ import { rm } from '#kit/patient-files.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp, decimalText, positiveOr, roundTo } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
+import { type PictureColours, toDrawingColours } from '../ffmpeg/picture-colours.ts';
 import {
   binsOf,
   createPeakMeter,
@@ -89,6 +90,7 @@ export interface TimelineRequest {
    * tell.
    */
   pictureEnd(): Promise<SourceSeconds | null>;
+  sourceColours(): Promise<PictureColours | null>;
   runFfmpeg(args: readonly string[], listeners: { onStderr(text: string): void }): Promise<unknown>;
   /** Passes on ffmpeg's output as it arrives. Like `runFfmpeg`, it rejects with ffmpeg's own message. */
   spawnFfmpeg(args: readonly string[], listeners: { onStdout(chunk: Buffer): void }): Promise<unknown>;
@@ -264,7 +266,7 @@ async function write(outDir: string, timeline: MediaTimeline, peaks: number[]): 
 
 /** Measures one window, or the whole source without one. `report` receives the finished share. */
 async function measure(
-  { videoPath, pictureEnd, runFfmpeg, spawnFfmpeg }: TimelineRequest,
+  { videoPath, pictureEnd, sourceColours, runFfmpeg, spawnFfmpeg }: TimelineRequest,
   folder: string,
   thumbWidth: number,
   length: number,
@@ -275,12 +277,14 @@ async function measure(
 
   report('thumbs', 0);
   const held = heldPicture(await pictureEnd(), window?.startSeconds ?? 0, length);
-  await runFfmpeg(buildSpriteArgs(videoPath, folder, thumbWidth, window, held), {
+  const cubePath = join(folder, 'colours.cube');
+  const colours = await toDrawingColours(sourceColours(), cubePath);
+  await runFfmpeg(buildSpriteArgs(videoPath, folder, thumbWidth, colours, window, held), {
     onStderr(text) {
       const seconds = secondReached(text);
       if (seconds !== null) report('thumbs', shareOf(seconds, length));
     },
-  });
+  }).finally(() => rm(cubePath, { force: true }));
   const sprites = sheetsOf(await readdir(folder), length);
 
   report('waveform', 0.5);
@@ -354,8 +358,9 @@ function buildSpriteArgs(
   videoPath: string,
   folder: string,
   thumbWidth: number,
+  colours: string,
   window: TimelineRange | null,
-  held: HeldPicture | null = null,
+  held: HeldPicture | null,
 ): string[] {
   const read = window && held ? { ...window, startSeconds: window.startSeconds - held.early } : window;
   const filters = [
@@ -363,8 +368,9 @@ function buildSpriteArgs(
     ...(held ? ['tpad=stop_mode=clone:stop_duration=1'] : []),
     // Rounding up takes the frame at the exact second. ffmpeg's default takes the one half a second later.
     'fps=1:start_time=0:round=up',
-    // Programs that read a JPEG expect BT.601 colours.
-    `scale=${thumbWidth}:${THUMB_HEIGHT}:out_color_matrix=bt601`,
+    `scale=${thumbWidth}:${THUMB_HEIGHT}`,
+    // Programs that read a JPEG expect BT.601 colours, as filter graphs do.
+    ...(colours ? [colours] : []),
     ...(held ? heldFilters(held) : []),
     // ffmpeg reports progress only when a sheet is full, so the time of each thumbnail is printed as well.
     'metadata=add:key=thumbnail:value=1',
