@@ -1,6 +1,7 @@
 // Reads a picture's format and size from its first bytes. Nothing is decoded, so a huge picture is refused before it
 // uses memory.
 import { open } from 'node:fs/promises';
+import { PNG_COLOURS } from '#media/ffmpeg/picture-colours.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import { MAX_BYTES, MAX_SIDE } from './thumb-limits.ts';
 
@@ -54,6 +55,9 @@ export const frameAtArgs = (video: string, second: number) => [
 
 export const fullStillArgs = (video: string, second: number, out: string) => [
   ...frameAtArgs(video, second),
-  ...['-vf', `scale='min(${FRAME_SIDE},iw)':'min(${FRAME_SIDE},ih)':force_original_aspect_ratio=decrease`],
+  ...[
+    '-vf',
+    `scale='min(${FRAME_SIDE},iw)':'min(${FRAME_SIDE},ih)':force_original_aspect_ratio=decrease,${PNG_COLOURS}`,
+  ],
   ...['-f', 'image2', '-c:v', 'png', out],
 ];

@@ -86,6 +86,9 @@ export async function toSeeThroughColours(colours: Promise<PictureColours | null
   return `${matrix ? `scale=in_color_matrix=${matrix},` : ''}format=rgba`;
 }
 
+/** For PNG pictures. ffmpeg would write a video's gamma into them, with which browsers show them too light. */
+export const PNG_COLOURS = 'setparams=color_primaries=unknown:color_trc=unknown';
+
 export const FILM_COLOURS = 'colorspace=iall=bt601-6-625:irange=tv:all=bt709:range=tv:format=yuv420p:fast=1';
 
 /** Labels a picture that already has a film's colours. */

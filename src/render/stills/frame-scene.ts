@@ -3,6 +3,7 @@
 import { normalizeCaptionText } from '#captions/caption-lines.ts';
 import { buildFinalCaptionExtras } from '#captions/caption-render-options.ts';
 import { getRenderableSegmentCaptions } from '#captions/segment-captions.ts';
+import { PNG_COLOURS } from '#media/ffmpeg/picture-colours.ts';
 import type { JoinedSeconds, SegmentSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { FAST_PREVIEW_RENDER_SIZE } from '#shared/limits.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
@@ -204,7 +205,7 @@ export function frameGraphFor(filter: string, format: unknown): { filter: string
   return format === 'jpg'
     ? { filter: `${filter};[v]format=yuv420p[vj]`, map: '[vj]' }
     : {
-        filter: `${filter};[v]scale=flags=bicubic+accurate_rnd+full_chroma_int,format=rgb24[vp]`,
+        filter: `${filter};[v]scale=flags=bicubic+accurate_rnd+full_chroma_int,format=rgb24,${PNG_COLOURS}[vp]`,
         map: '[vp]',
       };
 }

@@ -111,6 +111,13 @@ test('a still is kept until the source, the request or the way of drawing change
   await expect(still({ ...payload, videoPath: '' })).rejects.toThrow('실제 프레임을 만들 수 있는');
 });
 
+test('other programs show a still of an HD video no lighter than it is', async () => {
+  const tags = 'h264_metadata=colour_primaries=1:transfer_characteristics=1:matrix_coefficients=1';
+  ffmpeg('-i', at('even.mp4'), '-c', 'copy', '-bsf:v', tags, at('hd.mp4'));
+  const { framePath } = await still(payloadOf('hd.mp4'));
+  expect(readFileSync(framePath).includes('gAMA')).toBe(false);
+});
+
 test('texts stand on the still as they do in the film, late captions too', async () => {
   const lines = [{ startSeconds: 1, endSeconds: 4, text: '가나다라' }];
   const segments = [{ sourceStartSeconds: 0, sourceEndSeconds: 5, captions: lines }];
