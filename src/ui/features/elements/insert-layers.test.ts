@@ -16,5 +16,7 @@ test('a long text is written in rows that fit the frame, and a name in one', () 
   expect(textInFrame(text, '오늘의 추천 메뉴는 김치찌개\n네이버에서 검색하고 쿠폰을 받으세요')).toBe(
     '오늘의 추천 메뉴는 김치찌개\n네이버에서 검색하고\n쿠폰을 받으세요',
   );
+  // In the widest font this row would lose half a letter on both sides.
+  expect(textInFrame(text, '딸기라떼와 케이크를 담은 새봄 세트')).toContain('\n');
   editor.close();
 });

@@ -39,8 +39,11 @@ import { panelView } from './panel-view.ts';
 const NEW_TEXT_SIZE = 80;
 /** How much of the frame's width the rows of a new text may take. */
 const TEXT_ROOM = 0.86;
-/** How wide a typed row may be, by the same measure. Letters are narrower than their size, so it still fits the frame. */
-const TYPED_ROOM = 1.25;
+/**
+ * How wide a typed row may be, by the same measure. Letters are narrower than their size, so it still fits the frame,
+ * even in the widest built-in font and on a coloured box.
+ */
+const TYPED_ROOM = 1.15;
 /** Seconds inside a layer's time at which the displayed frame surely contains the layer. */
 const EDGE_SECONDS = 0.05;
 
