@@ -123,7 +123,8 @@ export function planSpread(clips: readonly Clip[], clip: Clip, layer: Layer): Sp
     const span = spanIn(other, layer, clip);
     const copy = sharedByCopies({ ...layer, ...span });
     const hasIt = layers.some((own) => same(sharedByCopies(own), copy));
-    return length > 0 && layers.length < MAX_LAYERS && !hasIt ? [{ clipId: other.id, span }] : [];
+    const hasRoom = layers.length < MAX_LAYERS || layers.some(({ id }) => id === layer.id);
+    return length > 0 && hasRoom && !hasIt ? [{ clipId: other.id, span }] : [];
   });
   return { targets, skipped: others.length - targets.length };
 }

@@ -42,9 +42,19 @@ export function spreadLayer(mode: LayerActionId, facts?: BoxFacts): void {
   } else if (mode === 'allClips') {
     const { targets, skipped } = planSpread(project.clips, clip, layer);
     const commands = targets.flatMap(({ clipId, span }): EditCommand[] => {
-      const { foundIn, ...spot } = project.clips.find(({ id }) => id === clipId)!.autoTitle ?? {};
+      const other = project.clips.find(({ id }) => id === clipId)!;
+      const { foundIn, ...spot } = other.autoTitle ?? {};
+      // Copies share their id. So a corrected price takes the place of the old one instead of standing beside it.
+      const place = layersOf(other).findIndex(({ id }) => id === layerId);
       return [
-        { type: 'add-layer', clipId, layer: { ...layer, ...span, id: newId() } },
+        { type: 'remove-layer', clipId, layerId: layer.id },
+        { type: 'add-layer', clipId, layer: { ...layer, ...span } },
+        {
+          type: 'move-layer',
+          clipId,
+          layerId: layer.id,
+          toIndex: place < 0 ? layersOf(other).length : place,
+        },
         // Without `foundIn`, the clip counts as one whose elements need their places.
         { type: 'set-auto-title', clipId, spot },
       ];
