@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { buildBgmAudioFilter, musicLevel } from './audio-graph.ts';
 import { type AudioLevels, createLevelMeter, LEVEL_STEP_SECONDS } from './level-curve.ts';
-import { duckingGain, fadeGain, isMusicAlone } from './music-level.ts';
+import { duckingGain, fadeGain, isMusicAlone, voiceLift } from './music-level.ts';
 
 /** Harmonics whose sum pulsates 120 times per second, like those of a voice. Joined cuts have two channels. */
 const CHANNEL = '0.1*(sin(2*PI*240*t)+sin(2*PI*360*t)+sin(2*PI*480*t))*between(t,3,5)';
@@ -68,4 +68,14 @@ test('music that is heard alone is as loud as speech, and a source counts as sil
     expect(isMusicAlone(film, { hasAudio: true, levels })).toBe(isAlone);
   }
   expect(isMusicAlone({}, { hasAudio: false, levels: null })).toBe(true);
+});
+
+test('where only a cup clinks in a quiet room, its hiss is not made as loud as speech, but the music is', () => {
+  const segments = [{ sourceStartSeconds: 0, sourceEndSeconds: 40 }];
+  const clinks = { step: 0.1, levels: Array.from({ length: 400 }, (_, at) => (at % 100 < 2 ? 0.5 : 0)) };
+  const film = { candidate: { segments } } as RenderPayload;
+  expect([voiceLift(clinks, segments), isMusicAlone(film, { hasAudio: true, levels: clinks })]).toEqual([
+    1,
+    true,
+  ]);
 });

@@ -55,9 +55,16 @@ const heardWithin = (
   return sums[clamp(to, 0, last)]! - sums[clamp(from, 0, last)]!;
 };
 
-/** Whether all of these parts of a source are silent. A source that couldn't be measured counts as heard. */
-const isUnheard = ({ step, levels }: AudioLevels, cuts: readonly SourceRange[]): boolean =>
-  levels.length > 0 && cuts.every((cut) => heardWithin(heardSums(levels).count, step, cut) === 0);
+/** Where less than this share of the time is heard, nobody speaks: a cup clinks, or a door closes. */
+const SPOKEN_SHARE = 0.05;
+
+/** Whether these parts of a source are silent but for short noises. A source that couldn't be measured counts as heard. */
+function isUnheard({ step, levels }: AudioLevels, cuts: readonly SourceRange[]): boolean {
+  const { count } = heardSums(levels);
+  const heard = cuts.reduce((sum, cut) => sum + heardWithin(count, step, cut), 0);
+  const whole = cuts.reduce((sum, cut) => sum + (cut.sourceEndSeconds - cut.sourceStartSeconds) / step, 0);
+  return levels.length > 0 && heard <= SPOKEN_SHARE * whole;
+}
 
 interface SourceSound {
   hasAudio: boolean;
@@ -75,8 +82,13 @@ export function isMusicAlone(
   return levels !== null && isUnheard(levels, candidate?.segments ?? []);
 }
 
-/** Returns the approximate factor by which the film's voice enhancement amplifies these parts of a source. */
-export function voiceLift({ step, levels }: AudioLevels, cuts: readonly SourceRange[]): number {
+/**
+ * Returns the approximate factor by which the film's voice enhancement amplifies these parts of a source. Without speech
+ * it is 1, since the hiss of a quiet room would become as loud as a voice.
+ */
+export function voiceLift(sound: AudioLevels, cuts: readonly SourceRange[]): number {
+  if (isUnheard(sound, cuts)) return 1;
+  const { step, levels } = sound;
   const { power, count } = heardSums(levels);
   const total = (sums: ArrayLike<number>) => cuts.reduce((sum, cut) => sum + heardWithin(sums, step, cut), 0);
   const mean = total(power) / total(count);
