@@ -36,6 +36,8 @@ const LONGEST_WAIT_MS = 600_000;
 const PEOPLE_LOOK_SECONDS = 20;
 const PEOPLE_LOOK_FPS = 2;
 const SHOT_SAMPLES = 3;
+/** The camera often changes just before a cut ends. Who is seen then is searched in so many seconds beside the cut, too. */
+const BESIDE_SECONDS = 0.5;
 /** Where a word was cut out, cuts may be this short. In one, a speaker may hold as still as a photo. */
 const SHORT_SECONDS = 2;
 const UPRIGHT_GRAB = { timeoutMs: GRAB_TIMEOUT_MS, maxBytes: 8 * 1024 * 1024 };
@@ -141,7 +143,12 @@ export function createLookRequests(services: FaceServices) {
           const changes = cutEnd ? grabber.scenes(whole, limits, true).catch(() => []) : [];
           const samples = await samplesOf(detector, cut);
           const isOneShot = (await changes).length === 0;
-          shots[id] = isOneShot ? [] : await searchShots(detector, whole, limits).catch(() => []);
+          const around = {
+            ...whole,
+            start: Math.max(0, start - BESIDE_SECONDS),
+            end: whole.end + BESIDE_SECONDS,
+          };
+          shots[id] = isOneShot ? [] : await searchShots(detector, around, limits).catch(() => []);
           if (wanted?.aborted) break;
           inPhotos[id] = summarizeFaces(samples, aspectOf(samples), { inPhoto: true });
           faces[id] =

@@ -142,12 +142,19 @@ test('a look tells who is in each shot, and searches no shots where the camera s
   const request = { segments: [{ id: 'cut', start: 0, end: 8, cutEnd: 9 }] };
   expect((await ask('analyze', request)).shots).toEqual({ cut: [] });
   grabber.scenes.mockResolvedValue([4]);
-  const frames = Array.from({ length: 36 }, (_, at) => ({ start: at / 4, width: 480 }));
-  grabber.run.mockResolvedValue({ pieces: [frames] as unknown as Buffer[][], scenes: [4, 6] });
+  grabber.run.mockImplementation(async ({ pieces }) => {
+    const { sourceStart, sourceEnd } = pieces[0]!;
+    const frames = Array.from({ length: 4 * (sourceEnd - sourceStart) }, (_, at) => ({
+      start: sourceStart + at / 4,
+      width: 480,
+    }));
+    return { pieces: [frames] as unknown as Buffer[][], scenes: [4, 6, 8.9] };
+  });
   expect((await ask('analyze', request)).shots!.cut).toMatchObject([
     { start: 0, face: { cx: expect.closeTo(0.3, 1) } },
     { start: 4, face: null },
     { start: 6, face: { cx: expect.closeTo(0.3, 1) } },
+    { start: 8.9, face: { cx: expect.closeTo(0.3, 1) } },
   ]);
 });
 
