@@ -33,6 +33,7 @@ test('a corrected price is corrected on its card and in other texts, in every cl
     typed(sampleProject, '정가 39,000원, 이번 주만 29,900원이에요.'),
     layer({ id: 'card', kind: 'motion', template: 'price-tag', theme: 'white', lines }),
     { type: 'set-title', ...at, title: { line1: '텀블러가 29,900원?' } },
+    { type: 'set-outro', ...at, outro: { enabled: true, message: '29,900원에 만나요' } },
     { type: 'toggle-emphasis', ...at, keywordId: 'price', text: '29,900원', color: 'yellow' },
   );
   const cardAfter = (text: string, project = shop) => cardsOf(typed(project, text))[0];
@@ -41,7 +42,10 @@ test('a corrected price is corrected on its card and in other texts, in every cl
     [['2만 5,900원', '39,000원']],
     ['텀블러가 2만 5,900원?'],
   ]);
-  expect(cheaper.clips[0]!.design.emphasis).toMatchObject([{ text: '2만 5,900원' }]);
+  expect(cheaper.clips[0]!.design).toMatchObject({
+    emphasis: [{ text: '2만 5,900원' }],
+    outro: { message: '2만 5,900원에 만나요' },
+  });
   const chapters = [{ title: '3월 5일까지 29,900원', start: 0, end: 5 }];
   const plan = { sourceSeconds: 10, keptSeconds: 5, chapters };
   const long = { ...shop, clips: shop.clips.map((clip) => ({ ...clip, plan })) };

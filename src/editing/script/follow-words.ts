@@ -72,7 +72,7 @@ function sceneCommands(before: Project, { transcript, recommendations }: Project
 }
 
 /** The texts of a clip that may repeat what is said, each with the command that replaces it. Nobody can edit the fixed ones. */
-function shownTexts({ id: clipId, title: name, plan, design: { title, layers = [] } }: Clip) {
+function shownTexts({ id: clipId, title: name, plan, design: { title, layers = [], outro } }: Clip) {
   const shown: { texts: string[]; isFixed?: true; written(texts: string[]): EditCommand }[] = [];
   if (title)
     shown.push({
@@ -89,6 +89,11 @@ function shownTexts({ id: clipId, title: name, plan, design: { title, layers = [
     if (layer.kind !== 'motion') continue;
     shown.push({ texts: layer.lines, written: (lines) => ({ ...change, patch: { lines } }) });
   }
+  if (outro?.enabled)
+    shown.push({
+      texts: [outro.message ?? '', outro.contact ?? ''],
+      written: ([message, contact]) => ({ type: 'set-outro', clipId, outro: { message, contact } }),
+    });
   if (plan?.chapters)
     shown.push({
       texts: plan.chapters.map((chapter) => chapter.title),
