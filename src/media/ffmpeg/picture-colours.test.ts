@@ -39,8 +39,8 @@ test('skin in an HDR10 film has the colour that it has in the editor', async () 
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const colours = pictureColours({ color_space: 'bt2020nc', color_transfer: 'smpte2084' });
   const toScreen = await toDrawingColours(Promise.resolve(colours), join(folder, 'pq.cube'));
-  const stored = 'format=gbrp,scale=out_color_matrix=bt2020:out_range=tv,format=yuv444p10';
-  const args = ['-v', 'error', '-f', 'lavfi', '-i', 'color=0x877e75:s=16x16', '-frames:v', '1'];
+  const stored = 'format=yuv444p10,geq=lum=504:cb=493:cr=531';
+  const args = ['-v', 'error', '-f', 'lavfi', '-i', 'nullsrc=s=16x16', '-frames:v', '1'];
   const filters = ['-vf', `${stored},${toScreen}`, '-pix_fmt', 'rgb24', '-f', 'rawvideo', '-'];
   const shown = [...execFileSync('ffmpeg', [...args, ...filters]).subarray(0, 3)];
   // As measured on the stage.
