@@ -38,9 +38,12 @@ function spread(values: readonly number[]): number {
   return Math.sqrt(values.reduce((sum, value) => sum + (value - mean) ** 2, 0) / values.length);
 }
 
-/** Whether the face belongs to a photo or a title card. Living faces always move by a few pixels. */
+/**
+ * Whether the face belongs to a photo or a title card. Living faces move by a few pixels, but in three pictures a speaker
+ * may hold still.
+ */
 export const isStill = (faces: readonly PersonSeed[]) =>
-  faces.length >= 3 &&
+  faces.length > 3 &&
   (['cx', 'cy', 'h'] as const).every((field) => spread(faces.map((face) => face[field])) < STILL_SPREAD);
 
 export const summaryOf = (faces: readonly PersonSeed[], aspect?: number): FaceSummary => ({

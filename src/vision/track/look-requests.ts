@@ -38,8 +38,6 @@ const PEOPLE_LOOK_FPS = 2;
 const SHOT_SAMPLES = 3;
 /** The camera often changes just before a cut ends. Who is seen then is searched in so many seconds beside the cut, too. */
 const BESIDE_SECONDS = 0.5;
-/** Where a word was cut out, cuts may be this short. In one, a speaker may hold as still as a photo. */
-const SHORT_SECONDS = 2;
 const UPRIGHT_GRAB = { timeoutMs: GRAB_TIMEOUT_MS, maxBytes: 8 * 1024 * 1024 };
 
 const numberOr = (value: unknown, fallback: number) =>
@@ -150,9 +148,8 @@ export function createLookRequests(services: FaceServices) {
           };
           shots[id] = isOneShot ? [] : await searchShots(detector, around, limits).catch(() => []);
           if (wanted?.aborted) break;
+          faces[id] = summarizeFaces(samples, aspectOf(samples));
           inPhotos[id] = summarizeFaces(samples, aspectOf(samples), { inPhoto: true });
-          faces[id] =
-            summarizeFaces(samples, aspectOf(samples)) ?? (end - start < SHORT_SECONDS ? inPhotos[id] : null);
           all.push(...samples);
         }
         if (all.length === 0 && wanted?.aborted) return failed('busy');

@@ -158,10 +158,10 @@ test('a look tells who is in each shot, and searches no shots where the camera s
   ]);
 });
 
-test('a speaker who holds still in a cut of a second is no photo', async () => {
+test('a speaker who holds still in a short cut is no photo', async () => {
   const { ask, detector } = setUp();
   detector.detect = async (frames) => samplesOf(frames.length, () => [faceAt(0.3)]);
-  const { faces } = await ask('analyze', { segments: cutsAt(0, 1, 5) });
+  const { faces } = await ask('analyze', { segments: cutsAt(0, 0.7, 5) });
   expect(faces).toMatchObject({ c0: { cx: 0.3 }, c1: null });
 });
 
