@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
-import { knownHeads, lookForFaces } from './known-faces.ts';
+import { areFacesKnown, knownHeads, lookForFaces } from './known-faces.ts';
 
 test('on a wide frame, titles avoid whoever is in each shot instead of a place between them', async () => {
   const project = edited(
@@ -29,5 +29,10 @@ test('on a wide frame, titles avoid whoever is in each shot instead of a place b
     knownHeads(project, clip, clip.segments, { start: from, end: 5 }).map(({ x, w }) => x + w / 2);
   expect(places(0)).toEqual([expect.closeTo(0.2), expect.closeTo(0.8)]);
   expect(places(3)).toEqual([expect.closeTo(0.8)]);
+
+  // The camera may change again in what is added to the cut.
+  const known = (sourceEnd: number) =>
+    areFacesKnown(project, { ...clip, segments: [{ ...clip.segments[0]!, sourceEnd }] });
+  expect([known(4), known(5.3), known(8)]).toEqual([true, true, false]);
   vi.unstubAllGlobals();
 });

@@ -42,6 +42,8 @@ interface Look extends SourceSpan {
   pair: readonly FaceSummary[] | null;
   /** Who is in each shot of the whole cut. Empty when the camera doesn't change, undefined when that isn't known. */
   shots?: readonly ShotPeople[];
+  /** Up to here, changes of the camera were searched. */
+  shotsUntil?: SourceSeconds;
 }
 
 export const faceLooks = createStore({ looks: [] as readonly Look[] });
@@ -89,9 +91,14 @@ function shotsOf(
 const needsShots = ({ design }: Clip, cut: Segment) =>
   showsPart(design, cut) || (WIDE_ASPECTS.includes(design.aspect) && !cut.angle);
 
-const isSearched = (project: Project, clip: Clip, cut: Segment) =>
-  faceOf(project, clip, cut) !== undefined &&
-  (!needsShots(clip, cut) || lookOf(project, clip, cut)?.shots !== undefined);
+/** A cut may be this much longer than when the camera was searched for changes. */
+const LONGER_SECONDS = 0.5;
+
+function isSearched(project: Project, clip: Clip, cut: Segment): boolean {
+  if (faceOf(project, clip, cut) === undefined) return false;
+  const { shotsUntil = 0 } = lookOf(project, clip, cut) ?? {};
+  return !needsShots(clip, cut) || shotsEnd(clip, cut) <= shotsUntil + LONGER_SECONDS;
+}
 
 export const firstCuts = ({ segments }: Clip) => segments.slice(0, MOST_CUTS);
 
@@ -158,6 +165,7 @@ async function look(project: Project, clip: Clip, waitMs?: number): Promise<stri
           inPhoto: answer.inPhotos?.[id],
           pair: answer.people,
           shots: cutEnd ? (answer.shots?.[id] ?? []) : undefined,
+          shotsUntil: cutEnd,
         }
       : [],
   );
