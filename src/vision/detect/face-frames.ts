@@ -15,8 +15,8 @@ const THUMB_SIZE = 96;
 const THUMB_SPAN = 1.8;
 const RUN_FPS = 4;
 const SCENE_WIDTH = 160;
-/** A change of camera scores about 0.32, movement in front of a single camera below 0.2. */
-const SCENE_THRESHOLD = 0.3;
+/** Movement in front of a single camera scores less, and a change between cameras in one room at least 0.26. */
+const SCENE_THRESHOLD = 0.2;
 const SCENE_FILTER = `scale=${SCENE_WIDTH}:-2,select='gt(scene,${SCENE_THRESHOLD})'`;
 /** Also finds changes between cameras that stand close together. */
 const SHOT_FILTER = `scale=${SCENE_WIDTH}:-2:flags=fast_bilinear,select='gt(scene,0.1)'`;

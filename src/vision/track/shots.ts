@@ -46,7 +46,7 @@ export function shotsIn(cut: SampledCut, scenes: readonly SourceSeconds[]): Sour
   for (const time of [...scenes, ...jumps].sort((one, other) => one - other)) {
     const sinceLast = time - (shots.at(-1) ?? Number.NEGATIVE_INFINITY);
     const toEdge = Math.min(time - cut.from, cut.to - time);
-    if (sinceLast > MIN_SHOT_SECONDS && toEdge >= MIN_SEGMENT_SECONDS) shots.push(time);
+    if (sinceLast >= MIN_SHOT_SECONDS && toEdge >= MIN_SEGMENT_SECONDS) shots.push(time);
   }
   return shots;
 }

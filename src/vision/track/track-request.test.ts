@@ -124,6 +124,25 @@ test('a cut is decoded once for faces and scenes, and no border between its piec
   expect([tracks.c0!.shots, grabber.frames.mock.calls, grabber.scenes.mock.calls]).toEqual([[4], [], []]);
 });
 
+test('a frame that shows the next shot early belongs to it, so the crop waits for the change', async () => {
+  const { ask, grabber, detector } = setUp();
+  grabber.run.mockImplementation(async ({ pieces }) => ({
+    pieces: pieces.map((piece) => framesOf(piece.sourceStart, piece.sourceEnd)),
+    scenes: [4.1],
+  }));
+  // The frame of 4 s shows what comes after 4.1 s.
+  let at = 0;
+  detector.detect = async (frames) =>
+    samplesOf(frames.length, () => {
+      at += 1;
+      return [faceAt((at <= 16 ? 0.2 : 0.8) + sway(at))];
+    });
+  const { tracks } = await ask('track', { segments: cutsAt(0, 8) });
+  const side = (from: number, to: number) =>
+    tracks.c0!.faceTrack!.filter(([time]) => time! >= from && time! < to).map(([, cx]) => Math.round(cx!));
+  expect([new Set(side(0, 4.1)), new Set(side(4.1, 8))]).toEqual([new Set([0]), new Set([1])]);
+});
+
 test('a machine that takes a second a frame finishes the cut it began, and the next try goes on', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
   const { ask, detector } = setUp();

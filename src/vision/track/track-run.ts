@@ -22,6 +22,7 @@ import {
   summaryOf,
 } from '../framing/face-summary.ts';
 import type { FaceProgress, FaceTrackRecord, TrackWishes } from '../requests.ts';
+import { TRACK_FPS } from './face-follow.ts';
 import { buildPeopleTrack, buildTrack, faceOfRow, type SampledCut, trackSampleTimes } from './face-track.ts';
 import { createGrabRuns, piecesOf } from './grab-runs.ts';
 import { shotsIn } from './shots.ts';
@@ -133,15 +134,20 @@ export async function detectWatched(
 }
 
 function resultOf(
-  cut: SampledCut,
+  sampled: SampledCut,
   pass: Pass,
   scenes: SourceSeconds[],
   complete: boolean,
   wishes: TrackWishes,
 ): CutTrackResult {
-  const { samples } = cut;
+  const { samples } = sampled;
   const aspect = aspectOf(samples) ?? DEFAULT_SOURCE_ASPECT;
   const limits = limitsOf(pass.number);
+  const shots = shotsIn(sampled, scenes);
+  // A frame shows what comes up to half a step later. Just before a change of the camera, that is the next shot.
+  const timeOf = (time: SourceSeconds) =>
+    shots.find((shot) => shot > time && shot - time < 0.5 / TRACK_FPS) ?? time;
+  const cut = { ...sampled, times: sampled.times.map(timeOf) };
   const { rows, gaps, followed } = buildTrack(cut, wishes.follow);
   const crowd = summarizeCrowd(samples, aspect, limits, wishes.pair);
   const people = buildPeopleTrack(cut, crowd, { minFace: limits.minFace, everyRow: wishes.mouth === true });
@@ -151,7 +157,7 @@ function resultOf(
       faceTrackGaps: gaps,
       faceTrackPeople: people?.rows ?? null,
       faceTrackPeopleGaps: people?.gaps ?? null,
-      shots: shotsIn(cut, scenes),
+      shots,
       pass: pass.number,
       passWidth: pass.width,
       complete,

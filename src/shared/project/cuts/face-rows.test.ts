@@ -37,6 +37,24 @@ test('a cut with another range keeps its faces, with joints at the new edges and
   ]);
 });
 
+test('a cut that ends where the camera changes has the face where it was until then', () => {
+  const cut = {
+    sourceStart: 1,
+    sourceEnd: 4,
+    faceTrack: [
+      [1, 0.2, 0.5, 0.1],
+      [1.9, 0.2, 0.5, 0.1],
+      [2.1, 0.8, 0.5, 0.1],
+    ],
+  };
+  const placesIn = (start: number, end: number) =>
+    cutSegmentTracks({ ...cut, shots: [2] }, start, end).faceTrack!.map(([, cx]) => cx);
+  expect([placesIn(1, 2), placesIn(2, 4)]).toEqual([
+    [0.2, 0.2, 0.2],
+    [0.8, 0.8],
+  ]);
+});
+
 test('two persons are cut and joined each on their own', () => {
   const cut = (sourceStart: number, sourceEnd: number) => ({
     sourceStart,

@@ -47,8 +47,20 @@ export interface Track {
   gaps: number[][];
 }
 
+/** The rows of the shot that is seen at a moment. No face moves from its place in one shot to that in the next. */
+function rowsInShot(rows: number[][], time: SourceSeconds, shots: readonly SourceSeconds[]): number[][] {
+  const shotOf = (moment: SourceSeconds) => shots.filter((shot) => shot <= moment).length;
+  return rows.filter(([t]) => shotOf(t!) === shotOf(time));
+}
+
 /** Fits the track of one face to the new range of its cut. */
-export function cutTrack(rows: number[][], gaps: number[][], from: SourceRange, to: SourceRange): Track {
+export function cutTrack(
+  rows: number[][],
+  gaps: number[][],
+  from: SourceRange,
+  to: SourceRange,
+  shots: readonly SourceSeconds[] = [],
+): Track {
   const [start, end] = to;
   if (Math.abs(start - from[0]) < 1e-9 && Math.abs(end - from[1]) < 1e-9) {
     return { rows: [...rows], gaps: [...gaps] };
@@ -56,7 +68,10 @@ export function cutTrack(rows: number[][], gaps: number[][], from: SourceRange, 
   const kept = rows.filter((row) => row[0]! >= start && row[0]! < end);
   for (const edge of [start, roundSeconds(end - 0.001)]) {
     if (edge < from[0] || edge > from[1] || hasRowAt(kept, edge)) continue;
-    const value = trackValueAt(rows, edge, gaps);
+    // Where a face goes on in a straight line from one shot to the next, no row is near.
+    const near = rowsInShot(rows, edge, shots);
+    const isNear = near.some(([time]) => Math.abs(time! - edge) <= 2 * TRACK_GAP_SECONDS);
+    const value = trackValueAt(isNear ? near : rows, edge, gaps);
     if (value)
       kept.push([edge, ...value.map((number) => roundTo(number, 3)), ...nearest(rows, edge).slice(4)]);
   }
@@ -181,14 +196,14 @@ export function cutSegmentTracks(
   const to: SourceRange = [roundSeconds(start), roundSeconds(end)];
   const tracks: SegmentTracks = {};
   if (segment.faceTrack) {
-    const { rows, gaps } = cutTrack(segment.faceTrack, segment.faceTrackGaps ?? [], from, to);
+    const { rows, gaps } = cutTrack(segment.faceTrack, segment.faceTrackGaps ?? [], from, to, segment.shots);
     tracks.faceTrack = cleanTrackRows(rows, ...to);
     tracks.faceTrackGaps = cleanTrackGaps(gaps, ...to);
   }
   if (segment.faceTrackPeople) {
     const { rows, gaps } = eachPerson((person) => {
       const track = trackOfPerson(segment, person);
-      return cutTrack(track.rows, track.gaps, from, to);
+      return cutTrack(track.rows, track.gaps, from, to, segment.shots);
     });
     tracks.faceTrackPeople = cleanTrackRows(rows, ...to, true);
     tracks.faceTrackPeopleGaps = cleanTrackGaps(gaps, ...to, true);
