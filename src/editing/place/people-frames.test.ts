@@ -82,6 +82,10 @@ test('a framing by the user takes the place of the found one', () => {
   expect(frameAfter({ type: 'set-segment-frame', clipId: 'clip', segmentId: 'cut', frame: own })).toEqual(
     own,
   );
-  for (const design of [{ videoAlignX: 50 }, { faceFollow: 'track' }] as const)
-    expect(frameAfter({ type: 'set-design', clipId: 'clip', design })).toBeUndefined();
+  expect(frameAfter({ type: 'set-design', clipId: 'clip', design: { videoAlignX: 50 } })).toBeUndefined();
+  // A face is followed only where it is known.
+  const follow: EditCommand = { type: 'set-design', clipId: 'clip', design: { faceFollow: 'track' } };
+  expect(frameAfter(follow)).toEqual(found);
+  const faces = { cut: face(0.1) };
+  expect(frameAfter(follow, { type: 'set-segment-faces', clipId: 'clip', faces })).toBeUndefined();
 });

@@ -67,10 +67,21 @@ export function computeFaceFramings(
   renderSize: Size,
   sourceAspect?: number | null,
 ): (FaceFraming | null)[] {
+  const followed = followedFramings(cuts, payload, renderSize, sourceAspect);
+  return cuts.map((cut, index) =>
+    cut.frame?.shots ? shotFraming(cut, cut.frame, payload) : (followed[index] ?? null),
+  );
+}
+
+function followedFramings(
+  cuts: readonly PlanSegment[],
+  payload: FaceChoices,
+  renderSize: Size,
+  sourceAspect: number | null | undefined,
+): (FaceFraming | null)[] {
   const { faceFollow } = payload;
   if (faceFollow === 'smooth') return smoothFramings(cuts, payload, renderSize, sourceAspect);
-  if (faceFollow !== 'track' && faceFollow !== 'punch')
-    return cuts.map((cut) => (cut.frame?.shots ? shotFraming(cut, cut.frame, payload) : null));
+  if (faceFollow !== 'track' && faceFollow !== 'punch') return [];
   const framings = cuts.map((cut) => stillFraming(cut, payload, renderSize));
   return faceFollow === 'punch' ? withPunchIn(framings) : framings;
 }

@@ -57,8 +57,8 @@ export async function cutPictureOptions(
     ...(await sourceOptions.hiddenOptions(payload, cut, { path, isAngle }, span)),
     ...(!isAngle && {
       sourceCrop: payload.sourceCrop,
-      // In a clip that follows no face, the framing is that of the cut's own shots.
-      segmentFrame: (!payload.faceFollow && framing) || cut.frame,
+      // Where the camera changes in a cut, the framing is that of its own shots.
+      segmentFrame: (cut.frame?.shots && framing) || cut.frame,
       mirror: mirrored,
       rotate: payload.rotate,
       ...(await sourceOptions.focusSourceOptions(payload, cut, videoPath)),

@@ -185,7 +185,7 @@ function renderCut({ angles, transcript }: Project, clip: Clip, segment: Segment
     transcript,
     bilingual,
     followsFaces: faceFollow !== undefined,
-    isFramed: isFramedByHand(clip.design),
+    isFramed: isFramedByHand(clip.design, segment),
     // Trimming silence would move the edges of a long clip's cuts, and bring back parts that were taken out.
     keepsGaps: silenceTrimMode !== 'off' && clip.plan !== undefined,
     linesBefore: clip.segments[place - 1]?.captions,

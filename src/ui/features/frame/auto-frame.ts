@@ -8,8 +8,10 @@ import { areFacesKnown, knownPeople, lookForFilm } from '#ui/features/stage/pict
 import { useKnownFaces } from '#ui/features/stage/picture/use-known-faces.ts';
 import type { RenderStep } from '#ui/places/steps.ts';
 
+const isFramed = ({ design, segments }: Clip) => segments.every((cut) => isFramedByHand(design, cut));
+
 function frameCommands(project: Project, clip: Clip): AutomaticCommand[] {
-  if (isFramedByHand(clip.design)) return [];
+  if (isFramed(clip)) return [];
   // Known faces are lost when the application ends, but the framing that they led to is stored.
   const isKept = clip.segments.some(({ autoFrame }) => autoFrame) && !areFacesKnown(project, clip);
   const frames = framesForPeople(clip, (cut) => ({
@@ -25,7 +27,7 @@ export const framePeople: RenderStep = async ({ project, clipIds, signal, onLook
   const measured: AutomaticCommand[] = [];
   for (const clip of project.clips) {
     if (signal?.aborted) break;
-    if (!clipIds.includes(clip.id) || isFramedByHand(clip.design)) continue;
+    if (!clipIds.includes(clip.id) || isFramed(clip)) continue;
     if (mayFramePeople(clip)) await lookForFilm(project, clip, onLooking);
     measured.push(...frameCommands(project, clip));
   }

@@ -424,8 +424,8 @@ export function stageSceneAt(
     layout: layout ?? payload.layout,
     faceFraming: payload.faceFollow ? faceFraming : null,
     ...(!otherCamera && {
-      // In a clip that follows no face, the framing is that of the cut's own shots.
-      segmentFrame: (!payload.faceFollow && faceFraming) || cut.frame,
+      // Where the camera changes in a cut, the framing is that of its own shots.
+      segmentFrame: (cut.frame?.shots && faceFraming) || cut.frame,
       focus: cut.focus,
       dualTop: cut.dualTop,
     }),

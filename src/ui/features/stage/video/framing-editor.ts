@@ -51,7 +51,7 @@ export function framingEditorProps(
     alignY: videoAlignY,
   };
   const own = variant === 'cut' && (cut.frame ?? (design.faceFollow && faceFraming));
-  const found = !own && !isFramedByHand(design) && (faceFraming ?? cut.autoFrame);
+  const found = !own && !isFramedByHand(design, cut) && (faceFraming ?? cut.autoFrame);
   const { zoom, alignX, alignY } = own || found || ofClip;
   return {
     frame: { zoom, alignX, alignY },
