@@ -26,7 +26,7 @@ const REST = { across: 0.12, down: 0.14 };
 const HEAD_SIDES = 1.4;
 
 export interface KnownPeople {
-  /** Undefined while the cut hasn't been searched. Such a cut is framed like the one before it. */
+  /** Undefined while the cut hasn't been searched. Such a cut is framed like the one before it from the same camera. */
   face: FaceSummary | null | undefined;
   /** The two people of a conversation. */
   pair?: readonly FaceSummary[] | null;
@@ -42,7 +42,7 @@ const MIDDLE: FramePart = { zoom: 1, alignX: 50, alignY: 50 };
 
 /** Whether a layout shows only a part of the picture, so that it matters where people are. */
 export const showsPart = ({ layout }: Pick<Design, 'layout'>, cut: Segment) =>
-  !cut.angle && isFillLayout(cut.layout ?? layout);
+  isFillLayout(cut.layout ?? layout);
 export const mayFramePeople = ({ design, segments }: Pick<Clip, 'design' | 'segments'>) =>
   segments.some((cut) => showsPart(design, cut));
 
@@ -54,18 +54,19 @@ export function framesForPeople(
   const { design, segments } = clip;
   const { renderSize } = geometryFor(design.aspect);
   const room = textRoomOf(clip);
-  let before = { targetAspect: 0, mirror: false, frame: MIDDLE };
+  const latest = new Map<string | undefined, { targetAspect: number; mirror: boolean; frame: FramePart }>();
   const framed = segments.map((cut): [string, CutFrame | null] => {
     const layout = cut.layout ?? design.layout;
     const { face: found, pair, earlier, isApart, shots = [] } = peopleIn(cut);
     const stretches = shots.length > 0 ? shots : [{ start: cut.sourceStart, face: found, pair }];
     if (!showsPart(design, cut) || stretches.every(({ face }) => face === null)) return [cut.id, null];
     const targetAspect = getFillTargetAspect(layout, renderSize, { room });
-    const mirror = segmentMirrored(cut.mirror, design.mirror);
-    const isAlike = !isApart && before.targetAspect === targetAspect && before.mirror === mirror;
+    const mirror = !cut.angle && segmentMirrored(cut.mirror, design.mirror);
+    const before = latest.get(cut.angle);
+    const isAlike = !isApart && before?.targetAspect === targetAspect && before.mirror === mirror;
     let { frame } = isAlike ? before : { frame: MIDDLE };
     if (shots.length === 0 && !found && earlier !== undefined) frame = earlier ?? MIDDLE;
-    const shown = { crop: design.sourceCrop, rotate: design.rotate, mirror };
+    const shown = cut.angle ? {} : { crop: design.sourceCrop, rotate: design.rotate, mirror };
     const frames = stretches.map(({ start, face: person, pair: both }) => {
       if (person) {
         const face = shownFace(person, shown);
@@ -76,7 +77,7 @@ export function framesForPeople(
       }
       return { start, frame: person === null ? MIDDLE : frame };
     });
-    before = { targetAspect, mirror, frame };
+    latest.set(cut.angle, { targetAspect, mirror, frame });
     const [first, ...others] = frames.filter((shot, index) => !same(shot.frame, frames[index - 1]?.frame));
     if (others.length > 0)
       return [

@@ -84,7 +84,7 @@ function cropOf(
   const { x, y, w, h } = sourceCropRect(rotatedBox(sourceCrop, rotate), width, height);
   const isMirrored = cut.mirror === true;
   const framing = pickFillFraming({
-    segmentFrame: alignFor(cut.frame, isMirrored, false),
+    segmentFrame: cut.angle ? undefined : alignFor(cut.frame, isMirrored, false),
     faceFraming: alignFor(face ?? undefined, isMirrored, false),
     videoZoom,
     videoAlignX: alignXFor(videoAlignX, mirror === true, false),

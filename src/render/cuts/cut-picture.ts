@@ -33,7 +33,7 @@ export async function cutPictureOptions(
 ): Promise<VideoFilterOptions> {
   const { videoPath, renderSize, playRes, backgroundImage, squareRoom } = plan;
   const { videoTone, videoZoom, videoAlignY, videoPlace, canvasBackground, videoCard } = payload;
-  // Crop, rotation and mirroring apply only to the source, not to second cameras.
+  // Crop, rotation, mirroring and two frames apply only to the source, not to second cameras.
   const mirrored = !isAngle && cut.mirror === true;
   const clipMirrored = payload.mirror === true;
   const dual = payload.dualFrame && dualFrameFor(payload.dualFrame, clipMirrored, mirrored);
@@ -48,17 +48,17 @@ export async function cutPictureOptions(
     videoPlace,
     canvasBackground,
     videoCard,
-    dualFrame: isAngle ? dual : withDualTop(dual, cut.dualTop),
+    dualFrame: isAngle ? undefined : withDualTop(dual, cut.dualTop),
     videoAlignX: alignXFor(payload.videoAlignX, clipMirrored, mirrored),
     faceFraming: payload.faceFollow ? angleFaceFraming(cut, isAngle, framing) : null,
+    // Where the camera changes in a cut, the framing is that of its own shots.
+    segmentFrame: (cut.frame?.shots && framing) || cut.frame,
     ...(await sourceOptions.audioWaveOptions(payload, videoPath)),
     ...(await sourceOptions.videoPlaceSourceOptions(payload, path, isAngle)),
     ...(await sourceOptions.plainPictureOptions(path)),
     ...(await sourceOptions.hiddenOptions(payload, cut, { path, isAngle }, span)),
     ...(!isAngle && {
       sourceCrop: payload.sourceCrop,
-      // Where the camera changes in a cut, the framing is that of its own shots.
-      segmentFrame: (cut.frame?.shots && framing) || cut.frame,
       mirror: mirrored,
       rotate: payload.rotate,
       ...(await sourceOptions.focusSourceOptions(payload, cut, videoPath)),

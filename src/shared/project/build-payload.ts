@@ -218,7 +218,8 @@ function buildCut(segment: Segment, context: CutContext): RenderCut {
       coldOpen: segment.coldOpen,
       repeat: segment.repeat,
       layout: segment.layout,
-      frame: shownFrame(segment, context.isFramed),
+      // What the user has framed is the source's picture.
+      frame: shownFrame(angle ? { autoFrame: segment.autoFrame } : segment, context.isFramed),
       dualTop: segment.dualTop,
       focus: segment.focus,
       speed: segment.speed,

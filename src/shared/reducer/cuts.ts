@@ -47,13 +47,13 @@ function setInEach<Value>(
   project: Project,
   clipId: string,
   values: Record<string, Value>,
-  fields: (value: Value) => Patch<Segment>,
+  fields: (value: Value, segment: Segment) => Patch<Segment>,
 ): Project {
   return changeClip(project, clipId, (clip) => ({
     ...clip,
     segments: clip.segments.map((segment) =>
       Object.hasOwn(values ?? {}, segment.id)
-        ? mergeFields(segment, fields(values[segment.id]!), segmentFields)
+        ? mergeFields(segment, fields(values[segment.id]!, segment), segmentFields)
         : segment,
     ),
   }));
@@ -179,8 +179,8 @@ export const cutReducers: Reducers<CutCommand> = {
 
   'set-segment-angles': (project, { clipId, angles }) => {
     const known = (id: string | null) => project.angles?.some((angle) => angle.id === id);
-    const shown = setInEach(project, clipId, angles, (angle) =>
-      angle === null || known(angle) ? { angle } : {},
+    const shown = setInEach(project, clipId, angles, (angle, cut) =>
+      angle !== (cut.angle ?? null) && (angle === null || known(angle)) ? { angle, autoFrame: null } : {},
     );
     return changeClip(shown, clipId, (clip) => ({ ...clip, segments: clip.segments.map(withOwnFaces) }));
   },

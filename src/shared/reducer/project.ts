@@ -171,7 +171,7 @@ export const projectReducers: Reducers<ProjectCommand> = {
     return changeCuts({ ...project, angles: clean }, (cut) => {
       if (cut.angle === undefined) return cut;
       const [before, now] = [project.angles, clean].map((all) => all?.find(({ id }) => id === cut.angle));
-      if (!now) return withOwnFaces(patched(cut, { angle: null }));
+      if (!now) return withOwnFaces(patched(cut, { angle: null, autoFrame: null }));
       // The times of the faces were made with the earlier offset.
       return cut.faceAngle && before?.offset !== now.offset ? patched(cut, NO_FACES) : cut;
     });

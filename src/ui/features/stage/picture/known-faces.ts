@@ -5,6 +5,7 @@
 import { type KnownPeople, showsPart } from '#editing/place/people-frames.ts';
 import type { Box } from '#geometry/crop-framing.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
+import { showsCut } from '#render/cameras/angle-cover.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import {
   type Clip,
@@ -33,7 +34,7 @@ const SHOTS_SECONDS = 180;
 const FILM_WAIT_MS = 10 * 60_000;
 
 interface Look extends SourceSpan {
-  /** Identifies the source and its rotation. */
+  /** Identifies the recording and its rotation. */
   of: string;
   face: FaceSummary | null;
   /** The face of a photo. Texts avoid it, but no cut is framed by it. */
@@ -48,23 +49,27 @@ interface Look extends SourceSpan {
 
 export const faceLooks = createStore({ looks: [] as readonly Look[] });
 
-const sourceKey = ({ source }: Project, { design }: Clip) => `${source?.path}|${design.rotate ?? 0}`;
-const lookedAt = ({ sourceStart, sourceEnd }: Segment) => ({
-  start: sourceStart,
-  end: Math.min(sourceEnd, sourceStart + LOOK_SECONDS),
-});
+/** The recording that a cut shows, and the part of it that is searched, in its own time. */
+function lookedAt({ source, angles }: Project, { design }: Clip, cut: Segment) {
+  const camera = angles?.find((angle) => angle.id === cut.angle && showsCut(angle, cut));
+  const { path, offset } = camera ?? { path: source?.path ?? '', offset: 0 };
+  const rotate = camera ? undefined : design.rotate;
+  const start = cut.sourceStart + offset;
+  const end = Math.min(cut.sourceEnd + offset, start + LOOK_SECONDS);
+  return { path, rotate, of: `${path}|${rotate ?? 0}`, start, end };
+}
 
 /** After an edge was moved, a cut keeps its face if at least half of it was searched. */
 function lookOf(project: Project, clip: Clip, cut: Segment): Look | undefined {
-  const { start, end } = lookedAt(cut);
-  const of = sourceKey(project, clip);
+  const { of, start, end } = lookedAt(project, clip, cut);
   const shared = (look: Look) => Math.min(end, look.end) - Math.max(start, look.start);
   return faceLooks.get().looks.findLast((look) => look.of === of && shared(look) >= (end - start) / 2);
 }
 
-/** Returns undefined when the cut hasn't been searched. Texts don't avoid faces in the picture of a second camera. */
+/** Returns undefined when the cut hasn't been searched. In a second camera's picture, faces matter only for its framing. */
 function faceOf(project: Project, clip: Clip, cut: Segment): FaceSummary | null | undefined {
-  return cut.angle ? null : (cut.face ?? lookOf(project, clip, cut)?.face);
+  if (cut.angle && !showsPart(clip.design, cut)) return null;
+  return (cut.faceAngle === cut.angle && cut.face) || lookOf(project, clip, cut)?.face;
 }
 
 export const knownPeople = (project: Project, clip: Clip, cut: Segment): KnownPeople => ({
@@ -89,7 +94,7 @@ function shotsOf(
 
 /** Who is in each shot matters where a layout shows a part of the picture, and on wide frames, where the title lies on it. */
 const needsShots = ({ design }: Clip, cut: Segment) =>
-  showsPart(design, cut) || (WIDE_ASPECTS.includes(design.aspect) && !cut.angle);
+  !cut.angle && (showsPart(design, cut) || WIDE_ASPECTS.includes(design.aspect));
 
 /** A cut may be this much longer than when the camera was searched for changes. */
 const LONGER_SECONDS = 0.5;
@@ -100,7 +105,11 @@ function isSearched(project: Project, clip: Clip, cut: Segment): boolean {
   return !needsShots(clip, cut) || shotsEnd(clip, cut) <= shotsUntil + LONGER_SECONDS;
 }
 
-export const firstCuts = ({ segments }: Clip) => segments.slice(0, MOST_CUTS);
+/** The cuts that are searched: the first ones, and the first one of every camera. */
+export const firstCuts = ({ segments }: Clip) =>
+  segments.filter(
+    ({ angle }, index) => index < MOST_CUTS || segments.findIndex((cut) => cut.angle === angle) === index,
+  );
 
 export const areFacesKnown = (project: Project, clip: Clip): boolean =>
   firstCuts(clip).every((cut) => isSearched(project, clip, cut));
@@ -116,7 +125,9 @@ export function knownHeads(
   part?: SourceSpan,
 ): Box[] {
   return cuts.flatMap((cut) => {
-    const look = cut.angle ? undefined : lookOf(project, clip, cut);
+    // Texts don't avoid faces in the picture of a second camera.
+    if (cut.angle) return [];
+    const look = lookOf(project, clip, cut);
     const shots = shotsOf(project, clip, cut, part);
     const whole = {
       start: cut.sourceStart,
@@ -139,22 +150,41 @@ function shotsEnd({ segments }: Clip, cut: Segment): SourceSeconds {
   return Math.min(latest, Math.max(...ends));
 }
 
+/** Searches one recording after the other. */
 async function look(project: Project, clip: Clip, waitMs?: number): Promise<string | null> {
-  const { id: projectId, source } = project;
   const cuts = firstCuts(clip).filter((cut) => !isSearched(project, clip, cut));
-  if (!source || cuts.length === 0) return null;
-  const segments = cuts.map((cut) => ({
-    id: cut.id,
-    ...lookedAt(cut),
-    cutEnd: needsShots(clip, cut) ? shotsEnd(clip, cut) : undefined,
-  }));
-  const { rotate } = clip.design;
+  if (!project.source || cuts.length === 0) return null;
+  for (const path of new Set(cuts.map((cut) => lookedAt(project, clip, cut).path))) {
+    const why = await lookIn(
+      project,
+      clip,
+      cuts.filter((cut) => lookedAt(project, clip, cut).path === path),
+      waitMs,
+    );
+    if (why) return why;
+  }
+  return null;
+}
+
+async function lookIn(project: Project, clip: Clip, cuts: readonly Segment[], waitMs?: number) {
+  const { id: projectId } = project;
+  const { path: videoPath, rotate, of } = lookedAt(project, clip, cuts[0]!);
+  const segments = cuts.map((cut) => {
+    const { start, end } = lookedAt(project, clip, cut);
+    return { id: cut.id, start, end, cutEnd: needsShots(clip, cut) ? shotsEnd(clip, cut) : undefined };
+  });
   const patience = waitMs === undefined ? { givesWay: true } : { waitMs };
   const answer = await qxDesktop!.shorts.faces
-    .analyze({ projectId, videoPath: source.path, segments, rotate, ...patience })
+    .analyze({ projectId, videoPath, segments, rotate, ...patience })
     .catch(() => null);
-  if (!answer?.ok) return answer?.reason ?? 'failed';
-  const of = sourceKey(project, clip);
+  if (!answer?.ok) {
+    const why = answer?.reason ?? 'failed';
+    if (why === 'busy' || videoPath === project.source?.path) return why;
+    // A second camera that can't be searched shows its middle. The other recordings are searched all the same.
+    const unseen = segments.map(({ start, end }) => ({ of, start, end, face: null, pair: null }));
+    faceLooks.set({ looks: [...faceLooks.get().looks, ...unseen] });
+    return null;
+  }
   const found = segments.flatMap(({ id, start, end, cutEnd }) =>
     id in answer.faces
       ? {

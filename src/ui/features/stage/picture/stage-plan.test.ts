@@ -128,6 +128,15 @@ it('follows a face in the layout that the film gives the cut, not in one that th
   expect(planIn('bottom-info')).toEqual(planIn());
 });
 
+it('shows a second camera in one picture, since two frames are places in the source', () => {
+  const map = { spans: [span], ids: ['a'], durationSeconds: 2, playbackSpeed: 1 };
+  const payload: RenderPayload = { dualFrame: { split: 0.5, top: { alignX: 10 }, bottom: { alignX: 90 } } };
+  const pictures = [false, true].map(
+    (otherCamera) => stageSceneAt(payload, map, 0, HD, STAGE, otherCamera).plan.parts.length,
+  );
+  expect(pictures).toEqual([2, 1]);
+});
+
 it('covers the picture where the film comes and goes', () => {
   const fades = { in: { seconds: 0.5, color: '#f7f7f5' }, out: { start: 9, duration: 0.5 } };
   expect([0, 0.25, 5, 9.25, 12].map((second) => veilAt(fades, second))).toEqual([1, 0.5, 0, 0.5, 1]);

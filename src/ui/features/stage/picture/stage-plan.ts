@@ -416,19 +416,16 @@ export function stageSceneAt(
   const mirrored = !otherCamera && segmentMirrored(cut.mirror, payload.mirror);
   const shown = shownSize(natural, turn);
   const { layout } = normalizeSegmentLayout(payload.layout, cut.layout);
-  const design = otherCamera ? { ...payload, sourceCrop: undefined } : payload;
+  const design = otherCamera ? { ...payload, sourceCrop: undefined, dualFrame: undefined } : payload;
   const framing = cutFramings(payload, map, filmSize(payload), natural)[spanIndex] ?? null;
   const ofSpan = angleFaceFraming(cut, otherCamera, framing);
   const faceFraming = secondsIntoSpan === undefined ? ofSpan : faceFramingAt(ofSpan, secondsIntoSpan);
   const plan = liveStagePlan(stageDesignFor(design, mirrored, turn), shown, frame, {
     layout: layout ?? payload.layout,
     faceFraming: payload.faceFollow ? faceFraming : null,
-    ...(!otherCamera && {
-      // Where the camera changes in a cut, the framing is that of its own shots.
-      segmentFrame: (cut.frame?.shots && faceFraming) || cut.frame,
-      focus: cut.focus,
-      dualTop: cut.dualTop,
-    }),
+    // Where the camera changes in a cut, the framing is that of its own shots.
+    segmentFrame: (cut.frame?.shots && faceFraming) || cut.frame,
+    ...(!otherCamera && { focus: cut.focus, dualTop: cut.dualTop }),
   });
   const stored = (source: Box) => storedRect(source, shown, turn, mirrored);
   const { base, parts } = plan;

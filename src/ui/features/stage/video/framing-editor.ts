@@ -57,11 +57,10 @@ export function framingEditorProps(
     frame: { zoom, alignX, alignY },
     isFound: Boolean(found),
     face:
-      shownFace(knownPeople(editor.get().project, clip, cut).face, {
-        crop: sourceCrop,
-        rotate,
-        mirror: mirrored,
-      }) ?? null,
+      shownFace(
+        knownPeople(editor.get().project, clip, cut).face,
+        otherCamera ? {} : { crop: sourceCrop, rotate, mirror: mirrored },
+      ) ?? null,
     keyBase: variant === 'cut' ? `videoFrame:${clipId}:${cut.id}` : `videoFrame:${clipId}`,
     commandFor: (frame) => frameCommandFor(clipId, cut.id, variant, frame, mirrors),
   };
