@@ -12,6 +12,7 @@ import {
   type MotionLayer,
   type PersonSeed,
   roundSeconds,
+  type Segment,
 } from '#shared/project/project-types.ts';
 import type { Point } from '#shared/render/caption-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
@@ -53,10 +54,14 @@ export const anchorCutIndex = ({ segments }: Clip) =>
     segments.findIndex(({ angle, face }) => !angle && isFace(face)),
   );
 
-/** `people` are the faces found together in the anchor cut. */
+/**
+ * `people` are the faces found together in the anchor cut. `shows` tells whether the film shows a face in a cut: where
+ * the speaker fills the frame, the other person appears only in later cuts.
+ */
 export function peopleCandidates<Face extends PersonSeed>(
   clip: Clip,
   people: readonly Face[] = [],
+  shows: (cut: Segment, face: PersonSeed) => boolean = () => true,
 ): PersonCandidate<Face | PersonSeed>[] {
   let end = 0;
   const cuts = clip.segments.map((cut, segmentIndex) => {
@@ -74,7 +79,13 @@ export function peopleCandidates<Face extends PersonSeed>(
       found.push({ ...cuts[index]!, face });
     }
   }
-  return found.slice(0, MAX_PEOPLE).map((person, index) => ({ ...person, key: `p${index}` }));
+  return found.slice(0, MAX_PEOPLE).map((person, index) => {
+    const shown = [person, ...cuts].find(({ segmentIndex }) => {
+      const cut = clip.segments[segmentIndex]!;
+      return !cut.angle && shows(cut, person.face);
+    });
+    return { ...person, ...shown, key: `p${index}` };
+  });
 }
 
 /**

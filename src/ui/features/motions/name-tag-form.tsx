@@ -1,6 +1,6 @@
 // A form with a name and a role for each person in the clip, and one button that adds all name tags.
 import { Plus, UserRound } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { stageAvoidBoxes } from '#editing/layers/avoid-boxes.ts';
 import {
   anchorCutIndex,
@@ -83,7 +83,12 @@ function addTags(rows: readonly Row[], look: string, theme: string): void {
 const scrollToTop = (form: HTMLElement | null) => form?.closest('[role="tabpanel"]')?.scrollTo({ top: 0 });
 
 function ClipTags({ clip, onBack }: { clip: Clip; onBack: () => void }) {
-  const people = peopleCandidates(clip, usePeople(clip));
+  const spots = usePeople(clip);
+  // Somebody who is never shown is looked for in every cut, which takes too long for each typed letter.
+  const people = useMemo(
+    () => peopleCandidates(clip, spots, (cut, face) => Boolean(faceOnFrame(clip, cut, face))),
+    [clip, spots],
+  );
   const [byHand, setByHand] = useState(people.length > 0 ? 0 : 1);
   const [typed, setTyped] = useState<Record<string, TypedName>>({});
   const [look, setLook] = useState(MOTION_GROUPS.names[0]!);
