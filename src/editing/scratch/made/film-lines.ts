@@ -1,12 +1,11 @@
 import { sceneTexts } from '#shared/project/captions/scene-captions.ts';
 import type { Clip, Project, ScratchScene } from '#shared/project/project-types.ts';
 import type { ScratchBuild } from '#shared/scratch/bake.ts';
-import { numbersIn, pricesIn } from '#shared/scratch/prices.ts';
+import { numbersIn } from '#shared/scratch/prices.ts';
 import type { ScratchRunRequest } from '#shared/scratch/run.ts';
 import type { SwapInfo } from '#shared/scratch/swap.ts';
-import { hasOtherFigures, isCorrected } from '../../script/figures.ts';
+import { hasOtherFigures } from '../../script/figures.ts';
 import { titleFor } from '../../script/follow-words.ts';
-import { respellingOf } from '../../script/respelling.ts';
 import { withLine } from '../plan/price-cards.ts';
 import { oneLine } from '../text.ts';
 
@@ -17,15 +16,15 @@ export const withCardWords = (scenes: readonly ScratchScene[], words: ScratchBui
     return word ? { ...scene, word } : scene;
   });
 
-/** The further words of a number: 30분에 in 10시 30분에, or 반에 in 7시 반에. */
-const REST_OF_NUMBER = /(?<=(?<!\S)\d\S*) \d\S*|(?<=\d시) 반\S*/g;
-
-/** Counts a price or a time as one word, since 27,900원 may become 2만 4,900원, and 11시 may become 10시 30분. */
-const wordCount = (line: string) =>
-  pricesIn(line)
-    .reduceRight((words, { start, end }) => `${words.slice(0, start)}원${words.slice(end)}`, line)
-    .replace(REST_OF_NUMBER, '')
-    .split(' ').length;
+/** Whether a text only leaves out words of a line, as a cut does. */
+function isShortened(line: string, text: string): boolean {
+  let left = line.split(' ');
+  return text.split(' ').every((word) => {
+    const at = left.indexOf(word);
+    left = left.slice(at + 1);
+    return at >= 0;
+  });
+}
 
 /** Returns what a clip's captions say in a scene, with the user's corrections. */
 export const sceneLine = (clip: Clip, scene: Pick<ScratchScene, 'start' | 'end'>): string =>
@@ -38,18 +37,14 @@ export const filmLines = ({ clips, source }: Project): string[] =>
   );
 
 /**
- * Returns the lines of a script as the user has corrected them in the finished film, such as a new price. A line of another
- * length was shortened or rewritten for that film alone.
+ * Returns the lines of a script as the user has corrected them in the finished film, such as a new price. Words that were cut
+ * out are missing in that film alone.
  */
 export function correctedIn(film: Project, script: readonly string[]): string[] {
   const lines = filmLines(film);
   return script.map((line, at) => {
-    const [text, before] = [lines[at], oneLine(line)];
-    const isSameLine =
-      text &&
-      text !== before &&
-      (isCorrected(before, text) || wordCount(text) === wordCount(respellingOf(before, text)(before)));
-    return isSameLine ? text : line;
+    const text = lines[at];
+    return text && !isShortened(oneLine(line), text) ? text : line;
   });
 }
 

@@ -445,7 +445,12 @@ test('a film knows that its voice says an old price, until that is corrected bac
 });
 
 test('another version begins with the lines as they were corrected in the film', () => {
-  const lines = ['정가 3만 원, 지금 27,900원이에요.', '색은 세 가지예요.', '매장은 밤 11시에 닫아요.'];
+  const lines = [
+    '정가 3만 원, 지금 27,900원이에요.',
+    '색은 세 가지예요.',
+    '매장은 밤 11시에 닫아요.',
+    '가방에 쏙 들어가요.',
+  ];
   const plan = planOf(
     lines.map((text, at) => ({ text, ...(at === 0 && { card: { kind: 'price', label: '27,900원' } }) })),
     'product',
@@ -465,11 +470,13 @@ test('another version begins with the lines as they were corrected in the film',
     rewrite(0, '정가 3만 원, 지금 2만 4,900원이에요.'),
     rewrite(1, '색은'),
     rewrite(2, '매장은 밤 10시 30분에 닫아요.'),
+    rewrite(3, '선물 상자에 담아 드려요.'),
   );
   expect(withFilmLines(run, corrected).plan.scenes).toMatchObject([
     { text: '정가 3만 원, 지금 2만 4,900원이에요.', card: { label: '2만 4,900원' } },
     { text: lines[1] },
     { text: '매장은 밤 10시 30분에 닫아요.' },
+    { text: '선물 상자에 담아 드려요.' },
   ]);
   const short = { plan: planOf([{ text: '안녕하세요!' }]) } as ScratchRunRequest;
   expect(withFilmLines(short, { ...film, clips: [] })).toBe(short);

@@ -14,10 +14,14 @@ const captionsIn = ({ segments }: Clip, { start, end }: Span): Caption[] =>
     }),
   );
 
-/** Returns what the captions of a scene say. A cut that is in the film twice counts once. */
-export const sceneTexts = (clip: Clip, scene: Span): string[] => [
-  ...new Set(captionsIn(clip, scene).map(({ text }) => text)),
-];
+/**
+ * Returns what the captions of a scene say. A cut that is in the film twice counts once. An opening that repeats a later
+ * moment doesn't count, since it may have been trimmed, and keeps its words when those of the scene are corrected.
+ */
+export function sceneTexts(clip: Clip, scene: Span): string[] {
+  const segments = clip.segments.filter(({ teaser }) => !teaser);
+  return [...new Set(captionsIn({ ...clip, segments }, scene).map(({ text }) => text))];
+}
 
 /** What a card leaves out of a sentence: 장소는 2층 도서관이에요. Other particles, such as 까지, say something. */
 const OF_SENTENCES = ['은', '는', '이', '가', '을', '를', '이에요', '예요', '입니다'];
