@@ -28,7 +28,9 @@ export function captionAddSpot(
   return { block: freeCaptionSpan(cut, time) ? null : 'narrow' };
 }
 
+/** Without a preset, captions stand low, too. */
 const LOW_CAPTIONS: readonly (TextPositionPreset | undefined)[] = [
+  undefined,
   'title-top-caption-bottom',
   'title-top-right-caption-bottom',
   'title-top-left-caption-bottom',
