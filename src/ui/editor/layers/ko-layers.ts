@@ -25,7 +25,7 @@ export const LAYER_BLOCK_TEXTS: Record<LayerBlock, string> = {
   'no-room': '더 넣을 수 있는 클립이 없어요',
 };
 
-export const spreadText = (spread: number, skipped: number) =>
+export const spreadText = (spread: number, replaced: number, skipped: number) =>
   spread === 0
     ? LAYER_BLOCK_TEXTS['no-room']
-    : `클립 ${spread}개에 넣었어요${skipped > 0 ? ` · ${skipped}개는 건너뛰었어요` : ''}`;
+    : `클립 ${spread}개에 넣었어요${replaced > 0 ? ` · ${replaced}개에서는 있던 요소를 바꿨어요` : ''}${skipped > 0 ? ` · ${skipped}개는 건너뛰었어요` : ''}`;

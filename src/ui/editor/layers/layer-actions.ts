@@ -105,6 +105,9 @@ function sharedByCopies({ id, scene, found, ...layer }: Layer): unknown {
   return found && same({ ...layer, ...found.at }, layer) ? { ...layer, ...found.wanted } : layer;
 }
 
+/** A copy replaces no mosaic, because what that one hides in its clip could then be seen. */
+export const isReplacedByCopies = ({ kind }: Layer) => kind !== 'blur';
+
 /** A layer that reaches the end of its clip does so in the other one: a long one gets longer, a short one moves there. */
 function spanIn(other: Clip, { from, to }: LayerSpan, clip: Clip): LayerSpan {
   const [length, own] = [joinedLength(other), joinedLength(clip)];
@@ -123,7 +126,8 @@ export function planSpread(clips: readonly Clip[], clip: Clip, layer: Layer): Sp
     const span = spanIn(other, layer, clip);
     const copy = sharedByCopies({ ...layer, ...span });
     const hasIt = layers.some((own) => same(sharedByCopies(own), copy));
-    const hasRoom = layers.length < MAX_LAYERS || layers.some(({ id }) => id === layer.id);
+    const hasRoom =
+      layers.length < MAX_LAYERS || (isReplacedByCopies(layer) && layers.some(({ id }) => id === layer.id));
     return length > 0 && hasRoom && !hasIt ? [{ clipId: other.id, span }] : [];
   });
   return { targets, skipped: others.length - targets.length };

@@ -8,6 +8,7 @@ import { LAYER_BLOCK_TEXTS, spreadText } from './ko-layers.ts';
 import {
   aspectOf,
   type BoxFacts,
+  isReplacedByCopies,
   type LayerActionId,
   type LayerSpan,
   layerActionCommand,
@@ -41,26 +42,24 @@ export function spreadLayer(mode: LayerActionId, facts?: BoxFacts): void {
     editor.dispatch({ type: 'update-layer', clipId: clip.id, layerId: layer.id, patch });
   } else if (mode === 'allClips') {
     const { targets, skipped } = planSpread(project.clips, clip, layer);
+    let replaced = 0;
     const commands = targets.flatMap(({ clipId, span }): EditCommand[] => {
       const other = project.clips.find(({ id }) => id === clipId)!;
       const { foundIn, ...spot } = other.autoTitle ?? {};
       // Copies share their id. So a corrected price takes the place of the old one instead of standing beside it.
-      const place = layersOf(other).findIndex(({ id }) => id === layerId);
+      const id = isReplacedByCopies(layer) ? layer.id : newId();
+      const place = layersOf(other).findIndex((own) => own.id === id);
+      if (place >= 0) replaced += 1;
       return [
-        { type: 'remove-layer', clipId, layerId: layer.id },
-        { type: 'add-layer', clipId, layer: { ...layer, ...span } },
-        {
-          type: 'move-layer',
-          clipId,
-          layerId: layer.id,
-          toIndex: place < 0 ? layersOf(other).length : place,
-        },
+        { type: 'remove-layer', clipId, layerId: id },
+        { type: 'add-layer', clipId, layer: { ...layer, ...span, id } },
+        { type: 'move-layer', clipId, layerId: id, toIndex: place < 0 ? layersOf(other).length : place },
         // Without `foundIn`, the clip counts as one whose elements need their places.
         { type: 'set-auto-title', clipId, spot },
       ];
     });
     const undo = editor.dispatchAll(commands, `layer-all:${newId()}`);
-    editor.say(spreadText(targets.length, skipped), { undo });
+    editor.say(spreadText(targets.length, replaced, skipped), { undo });
   } else {
     const measured = facts ?? { box: layerFrameRect(layer, aspectOf(clip)), unmeasured: true };
     const command = layerActionCommand(mode, { ...measured, clip, layer });
