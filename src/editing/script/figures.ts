@@ -27,13 +27,13 @@ interface Figure {
 const FIGURE =
   /\d+월(?: ?\d+일)?|\d+-[\d-]*\d|\d{4}(?![\d,.])|[$€£¥]\d(?:[\d.,]*\d)?(?![\d.,]*\d| ?(?:[십백천만억조]|[mb]illion))|(?:\d+시(?!간)(?: ?\d+분)?|\d(?:[\d.,:/~]*\d)?(?: ?(?:시간|개월|[%℃]|(?![이은는을를에])\p{L}))?|(?<!\p{L})(?:열 ?)?(?:[한두세네석넉]|다섯|여섯|일곱|여덟|아홉|열|스무) (?:시간|개월|\p{L}))(?: ?반(?=[에은이을만의으인쯤씩째]|입니|부터|까지|정도|짜리|가량|동안|\P{L}|$))?|[월화수목금토일]요일|(?<!\p{L})오[전후]/gu;
 
-/** The lower end of a range of prices: 2~, 2만~, 2, in 2, 3만 원. */
-const LOWER_END = /[\d,.]*\d[십백천만억]*(?: ?[~∼〜] ?|[–-]|, )$/;
+/** The lower end of a range of prices: 2~, 2만~, 20, in 20, 30만 원, but not the number of a model: S26, 99만 원. */
+const LOWER_END = /(?:[\d,.]*\d[십백천만억]*(?: ?[~∼〜] ?|[–-])|(?<![^ ])\d0*, )$/;
 
 export function figuresIn(text: string): Figure[] {
   const prices = pricesIn(text).map(({ value, start, end }) => {
     const [low = ''] = LOWER_END.exec(text.slice(0, start)) ?? [];
-    return { key: `${low}${value}원`, unit: '원', start: start - low.length, end };
+    return { key: `${low.replaceAll(' ', '')}${value}원`, unit: '원', start: start - low.length, end };
   });
   const others = [...text.matchAll(FIGURE)].flatMap(({ 0: words, index: start }) => {
     const end = start + words.length;
@@ -104,6 +104,17 @@ export const saidIn = (lines: readonly string[]): Keys =>
       figuresIn(line).flatMap(({ key, unit }) => (unit === '원' ? [key, /\d+원$/.exec(key)![0]] : key)),
     ),
   );
+
+/**
+ * The figures that a correction has left as they were. When 2만 원, 3만 원 becomes 3만 원, 4만 원, the line still says 3만 원, but in
+ * place of 2만 원. So a title's 3만 원 has to become 4만 원.
+ */
+export function keptIn({ before, text }: CorrectedLine): Keys {
+  if (!isCorrected(before, text)) return saidIn([text]);
+  const was = figuresIn(before);
+  const kept = figuresIn(text).filter(({ key }, at) => key === was[at]!.key);
+  return saidIn(kept.map(({ start, end }) => text.slice(start, end)));
+}
 
 /** Whether a text repeats an old figure that nobody says any more. */
 export const isOutOfDate = (text: string, old: Keys, said: Keys = new Set()): boolean =>

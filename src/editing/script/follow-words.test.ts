@@ -32,7 +32,7 @@ test('a corrected price is corrected on its card and in other texts, in every cl
   const shop = edited(
     typed(sampleProject, '정가 39,000원, 이번 주만 29,900원이에요.'),
     layer({ id: 'card', kind: 'motion', template: 'price-tag', theme: 'white', lines }),
-    { type: 'set-title', ...at, title: { line1: '텀블러가 29,900원?' } },
+    { type: 'set-title', ...at, title: { line1: '39,000원이 29,900원?' } },
     { type: 'set-outro', ...at, outro: { enabled: true, message: '29,900원에 만나요' } },
     { type: 'toggle-emphasis', ...at, keywordId: 'price', text: '29,900원', color: 'yellow' },
   );
@@ -40,8 +40,11 @@ test('a corrected price is corrected on its card and in other texts, in every cl
   const cheaper = typed(shop, '정가 39,000원, 이번 주만 2만 5,900원이에요.');
   expect([cardsOf(cheaper), titlesOf(cheaper)]).toEqual([
     [['2만 5,900원', '39,000원']],
-    ['텀블러가 2만 5,900원?'],
+    ['39,000원이 2만 5,900원?'],
   ]);
+  // The new sale price is the old usual one.
+  const dearer = typed(shop, '정가 49,000원, 이번 주만 39,000원이에요.');
+  expect([cardsOf(dearer), titlesOf(dearer)]).toEqual([[['39,000원', '49,000원']], ['49,000원이 39,000원?']]);
   expect(cheaper.clips[0]!.design).toMatchObject({
     emphasis: [{ text: '2만 5,900원' }],
     outro: { message: '2만 5,900원에 만나요' },

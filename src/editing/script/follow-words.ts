@@ -9,7 +9,7 @@ import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Caption, type Clip, type Project, TITLE_LINES } from '#shared/project/project-types.ts';
 import { saysPrice } from '#shared/scratch/prices.ts';
 import { OUTDATED } from '../ko-editing.ts';
-import { type CorrectedLine, followed, isOutOfDate, saidIn } from './figures.ts';
+import { type CorrectedLine, followed, isOutOfDate, keptIn, saidIn } from './figures.ts';
 
 const wordsOf = (text: string) => text.split(/\s+/).map(bareWord).filter(Boolean);
 
@@ -50,7 +50,7 @@ function correctedQuote(quote: readonly string[], { was, is }: Correction): stri
 
 /** Returns a title that nobody can edit as a script's lines say it after the user's corrections. */
 export function titleFor(title: string, lines: readonly CorrectedLine[]): string {
-  const said = saidIn(lines.map(({ text }) => text));
+  const said = new Set(lines.flatMap((line) => [...keptIn(line)]));
   return followed(title, lines, said);
 }
 
@@ -152,10 +152,10 @@ export function followWords(before: Project, after: Project): EditCommand[] {
     const lines = correctedLines(was, clip);
     const old = saidIn(lines.map((line) => line.before));
     if (old.size > 0) {
-      const said = saidBy(clip);
+      const [said, kept] = [saidBy(clip), saidBy(clip, lines)];
       send(
         shownTexts(clip).flatMap(({ texts, isFixed, written }) => {
-          const next = texts.map((text) => followed(text, lines, said, isFixed ? undefined : '원'));
+          const next = texts.map((text) => followed(text, lines, kept, isFixed ? undefined : '원'));
           return same(next, texts) ? [] : written(next);
         }),
       );
@@ -178,12 +178,18 @@ function figuresOf(caption: Caption): ReadonlySet<string> {
   return figures;
 }
 
-const saidBy = ({ segments }: Clip) =>
-  new Set(
+/** What a clip says. Of lines that were just corrected, only what they said before. */
+function saidBy({ segments }: Clip, lines: readonly CorrectedLine[] = []) {
+  const corrected = new Map(lines.map((line) => [line.text, line]));
+  return new Set(
     segments.flatMap(({ captions }) =>
-      captions.flatMap((line) => (line.excluded ? [] : [...figuresOf(line)])),
+      captions.flatMap((caption) => {
+        const line = corrected.get(caption.text);
+        return caption.excluded ? [] : [...(line ? keptIn(line) : figuresOf(caption))];
+      }),
     ),
   );
+}
 
 /** Says that a title or another text of the clip has a figure that was corrected, such as the day of an event. */
 export function outdatedNote(clip: Clip): string | undefined {
