@@ -3,9 +3,9 @@
  * A reader stumbles where a break parts words that are said in one breath, so the cost of a break depends on how closely
  * the two words around it belong together.
  */
+import { COUNTERS } from '#shared/amounts.ts';
 import { isShortened } from '#shared/letters.ts';
 import { PARTICLES } from '#shared/particles.ts';
-import { COUNTERS } from '#shared/scratch/prices.ts';
 import { CONVERB, OPENING_WORD, PLAIN_ADVERB, roleOf, type WordRole } from './korean-words.ts';
 
 const BOUND_NOUN =

@@ -21,9 +21,12 @@ export const NATIVE_NUMERALS: Readonly<Record<string, number>> = {
   ...{ 한: 1, 두: 2, 세: 3, 네: 4, 다섯: 5, 여섯: 6, 일곱: 7, 여덟: 8, 아홉: 9 },
   ...{ 열: 10, 스무: 20, 스물: 20, 서른: 30, 마흔: 40, 쉰: 50, 예순: 60, 일흔: 70, 여든: 80, 아흔: 90 },
 };
-/** Without a space or a common counter behind them, they begin other words: 한국, 세일, 네이버. */
+/** Words that count things, in a pattern. */
+export const COUNTERS =
+  '큰술|작은술|숟갈|스푼|개월|개|명|인분|인|분|잔|병|컵|캔|팩|통|봉지|봉|박스|상자|세트|장|권|켤레|벌|대|마리|송이|다발|판|조각|줄|접시|그릇|근|포기|달|주|해|시간|번|회';
+/** Without a space or a counter behind them, they begin other words: 한국, 세일, 네이버. */
 const NATIVE_NUMBER = new RegExp(
-  `(?<![가-힣])(?:${Object.keys(NATIVE_NUMERALS).join('|')})+(?= [가-힣]|[번개명시달]|가지)`,
+  `(?<![가-힣])(?:${Object.keys(NATIVE_NUMERALS).join('|')})+(?= [가-힣]|시|가지|${COUNTERS})`,
   'g',
 );
 const NATIVE_PARTS = new RegExp(Object.keys(NATIVE_NUMERALS).join('|'), 'g');

@@ -106,10 +106,6 @@ export function priceOf(label: string): number | null {
   return (amounts.find(({ won }) => won) ?? amounts[0])?.value ?? null;
 }
 
-/** Words that count things, in a pattern. */
-export const COUNTERS =
-  '큰술|작은술|숟갈|스푼|개월|개|명|인분|인|분|잔|병|컵|캔|팩|통|봉지|봉|박스|상자|세트|장|권|켤레|벌|대|마리|송이|다발|판|조각|줄|접시|그릇|근|포기|달|주|해|시간|번|회';
-
 /**
  * Words after a price that change its meaning, such as 9,900원부터 (from) or 3만 원대 (about). They have to be shown with it.
  */

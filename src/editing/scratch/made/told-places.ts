@@ -1,6 +1,6 @@
 // Numbers the places of a ranking and the steps of a method as the script tells them.
+import { COUNTERS } from '#shared/amounts.ts';
 import type { ScratchPlan } from '#shared/scratch/plan.ts';
-import { COUNTERS } from '#shared/scratch/prices.ts';
 import { oneLine } from '../text.ts';
 
 const ORDINALS = ['첫', '두', '세', '네', '다섯', '여섯', '일곱', '여덟', '아홉', '열'];
