@@ -1,5 +1,6 @@
 /** Breaks and reads the lines of a motion. */
 
+import { isUnspaced } from '#captions/japanese-phrases.ts';
 import { breakableParts, isTorn } from '#captions/korean-breaks.ts';
 import { amountAt, quantityAtEnd, readEach } from '#shared/amounts.ts';
 import { graphemesOf } from '#shared/letters.ts';
@@ -48,6 +49,9 @@ function filledRows(text: string, maxWidth: number, widthOf: (text: string) => n
   }
   return row ? [...rows, row] : rows;
 }
+
+/** Whether a text has no spaces between its words. Korean has them, also beside Chinese characters: 은혜(恩惠)를 기억하며. */
+export const lacksSpaces = (text: string): boolean => isUnspaced(text) && !/[가-힣]/.test(text);
 
 /** Whether a word is divided between two rows, because it is wider than one. */
 export const tearsWord = (text: string, rows: readonly string[]): boolean =>

@@ -1,10 +1,9 @@
 /** Measures the texts of a set and fits them to their space. */
 
-import { isUnspaced } from '#captions/japanese-phrases.ts';
 import { graphemesOf } from '#shared/letters.ts';
 import { roundTo } from '#shared/numbers.ts';
 import { textWidth } from '../kit/font-widths.ts';
-import { cutToWidth, tearsWord, wrapRows } from '../kit/texts.ts';
+import { cutToWidth, lacksSpaces, tearsWord, wrapRows } from '../kit/texts.ts';
 import type { SetFont } from './looks.ts';
 
 export interface Lettering {
@@ -75,7 +74,7 @@ export function wrapTitle(text: string, base: number, room: number, [font, , tra
     if (!tooWide(px)) return { px, rows: [text] };
   }
   const wrapAt = (size: number) => wrapRows(text, room, (row) => widthAt(row, size));
-  const isTorn = (rows: readonly string[]) => !isUnspaced(text) && tearsWord(text, rows);
+  const isTorn = (rows: readonly string[]) => !lacksSpaces(text) && tearsWord(text, rows);
   const px = shrunk(base, 0.92, 0.55, (size) => wrapAt(size).length > 2 || isTorn(wrapAt(size)));
   let rows = wrapAt(px);
   if (rows.length > 2) rows = [rows[0]!, rows.slice(1).join(' ')];

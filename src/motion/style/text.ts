@@ -1,11 +1,10 @@
 /** Writes, measures and fits a single text. */
 
-import { isUnspaced } from '#captions/japanese-phrases.ts';
 import { fixedText } from '#shared/numbers.ts';
 import { textWidth } from '../kit/font-widths.ts';
 import { type EventTimes, type MotionKit, placeTag } from '../kit/motion-kit.ts';
 import { whole } from '../kit/paths.ts';
-import { tearsAmount, tearsWord, trackingWidth } from '../kit/texts.ts';
+import { lacksSpaces, tearsAmount, tearsWord, trackingWidth } from '../kit/texts.ts';
 import { appear } from './keyframes.ts';
 import { INFO_FONTS, RATIO, WHITE } from './looks.ts';
 
@@ -111,7 +110,7 @@ export function infoWrap(
   for (let px = base * k.U; ; px *= 0.94) {
     const widthOf = (row: string) => infoWidth(row, px, track, font);
     const rows = k.wrapRows(text, maxW, widthOf);
-    const tears = tearsAmount(rows) || (px > READABLE * k.U && !isUnspaced(text) && tearsWord(text, rows));
+    const tears = tearsAmount(rows) || (px > READABLE * k.U && !lacksSpaces(text) && tearsWord(text, rows));
     const isWhole = rows.every((row) => widthOf(row) <= maxW) && !tears;
     const fits = rows.length <= maxRows && isWhole;
     if (fits || !(px > SMALLEST * k.U)) return { px, rows };
