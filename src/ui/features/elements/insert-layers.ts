@@ -154,12 +154,14 @@ const atHome = <New extends Layer>(layer: New, clip: Clip): New =>
 
 /** Returns a text for this layer. A line that is wider than the frame is broken between its words. */
 export function textInFrame(
-  { size = DEFAULT_TEXT_SIZE, brandRow }: TextLayer,
+  { size = DEFAULT_TEXT_SIZE, brandRow, x }: TextLayer,
   text: string,
   widest = TYPED_ROOM,
 ): string {
   const frame = geometryFor(aspectOf(editor.get().clip!)).playRes.x / size;
-  const fits = (line: string) => Boolean(brandRow) || getCaptionLineMeasure(line) <= widest * frame;
+  // Beside the middle, a wide row would leave the frame.
+  const room = Math.max(TEXT_ROOM, widest * 2 * Math.min(x, 1 - x)) * frame;
+  const fits = (line: string) => Boolean(brandRow) || getCaptionLineMeasure(line) <= room;
   return text
     .split('\n')
     .flatMap((line) => (fits(line) ? line : layoutPhraseLines(line, TEXT_ROOM * frame, Infinity)!))
