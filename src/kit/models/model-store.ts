@@ -153,7 +153,9 @@ async function transfer(
     return { ok: false, reason: signal?.aborted ? 'cancelled' : 'network', detail: messageOf(error) };
   }
   const whole = onHand === 0 || response.status === 200;
-  if (whole ? !response.ok : response.status !== 206) {
+  // A filter's page would take the place of what has arrived, and the next download would go on behind it.
+  const isPage = response.headers.get('content-type')?.startsWith('text/html');
+  if (isPage || (whole ? !response.ok : response.status !== 206)) {
     await response.body?.cancel().catch(() => {});
     // The server has no more bytes than we already have. The digest check decides whether they are the complete file.
     if (manifest.sizeIsEstimate && !whole && response.status === 416) return null;
