@@ -101,9 +101,13 @@ function getBrandOverlayLayout(options: RowOptions): BrandRowLayout {
   const sizes = wide ? WIDE : BRAND_ROW_PX;
   const measure = (small: boolean) => {
     const markSize = markPx ? px(markPx) : own(small ? sizes.smallMark : sizes.mark);
-    const fontSize = namePx ? px(namePx) : own(small ? sizes.smallName : sizes.name);
-    const name = hasName ? brandTextWidth(brandName, fontSize, measureText) : 0;
-    return { markSize, fontSize, rowWidth: (hasMark ? markSize : 0) + (hasMark && hasName ? gap : 0) + name };
+    const nameSize = namePx ? px(namePx) : own(small ? sizes.smallName : sizes.name);
+    const nameWidth = (size: number) => (hasName ? brandTextWidth(brandName, size, measureText) : 0);
+    const beside = (hasMark ? markSize : 0) + (hasMark && hasName ? gap : 0);
+    // A long name gets smaller instead of leaving the frame.
+    const room = width - 2 * edge.x - beside;
+    const fontSize = Math.floor(nameSize * Math.min(1, room / nameWidth(nameSize)));
+    return { markSize, fontSize, rowWidth: beside + nameWidth(fontSize) };
   };
   const wanted = measure(options.size === 'small');
   const isLong = !markPx && !namePx && wanted.rowWidth > BRAND_ROW.longShare * width;
