@@ -1,3 +1,4 @@
+import { isDarkTextColor } from '#ass/ass-colour.ts';
 import { textRoomOf } from '#editing/place/text-room.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import {
@@ -42,7 +43,7 @@ export function CaptionEdges() {
       <EdgeFields
         kind="outline"
         edge={outline && { color: outline.color, size: outline.width }}
-        first={{ color: 'ink', size: 4 }}
+        first={{ color: isDarkTextColor(design.captionColor) ? 'white' : 'ink', size: 4 }}
         max={MAX_CAPTION_OUTLINE}
         name="caption"
         commandFor={(edge) =>

@@ -1,3 +1,4 @@
+import { isDarkTextColor } from '#ass/ass-colour.ts';
 import { TITLE_BACKGROUNDS, type TitleBlock } from '#shared/project/project-types.ts';
 import { ColorButton } from '#ui/editor/looks/color-button.tsx';
 import { EdgeFields } from '#ui/editor/looks/edge-fields.tsx';
@@ -18,6 +19,7 @@ export function TitleDetails({ title }: { title: TitleBlock }) {
   const { background = 'none', boxOn, boxColor = '#000000', line2BoxColor = boxColor, outline } = title;
   const { shadow, letterSpacing = 0, lineSpacing = 0 } = title;
   const live = useLiveSettings().title;
+  const isDark = isDarkTextColor(title.line1Color);
   return (
     <Fold title={CAPTION_LOOK_TEXTS.fine}>
       <LetterMarks
@@ -31,7 +33,13 @@ export function TitleDetails({ title }: { title: TitleBlock }) {
             label={CAPTION_LOOK_TEXTS.background}
             value={background}
             choices={BACKGROUNDS}
-            onChange={(value) => setTitle({ background: value })}
+            onChange={(value) =>
+              setTitle({
+                background: value,
+                // The usual box is black.
+                ...(value === 'box' && isDark && !title.boxColor && { boxColor: 'white' }),
+              })
+            }
           />
           {background !== 'none' && (
             <ColorButton
@@ -54,7 +62,7 @@ export function TitleDetails({ title }: { title: TitleBlock }) {
       <EdgeFields
         kind="outline"
         edge={outline && { color: outline.color, size: outline.width }}
-        first={{ color: 'ink', size: 8 }}
+        first={{ color: isDark ? 'white' : 'ink', size: 8 }}
         max={30}
         name="title"
         commandFor={(edge) => titleCommand({ outline: edge && { color: edge.color, width: edge.size } })}
