@@ -1,7 +1,13 @@
 import { expect, test } from 'vitest';
 import { escapeAssText, formatAssTime } from '#ass/ass-text.ts';
+import { buildPayload } from '#shared/project/build-payload.ts';
+import { BUILT_IN_TEMPLATES } from '#shared/project/looks/templates.ts';
 import { readPayload } from '#shared/render/read-payload.ts';
 import type { BrandOverlay } from '#shared/render/render-types.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { createStageCaptions } from '#subtitles/stage/stage-captions.ts';
+import { MEASURED } from '#subtitles/testing/built-document.ts';
+import { plainStage } from '../testing/plain-stage.ts';
 import { createBrandDrawing } from './brand-drawing.ts';
 import { drawnBrand } from './brand-row.ts';
 
@@ -97,6 +103,23 @@ test('titles and texts make room for the row', () => {
     50,
     null,
   ]);
+});
+
+test("on a square frame, the channel's name stands above or below the title of every look, not beside it", async () => {
+  const clipId = 'clip';
+  for (const template of BUILT_IN_TEMPLATES) {
+    const project = edited(
+      sampleProject,
+      { type: 'set-design', clipId, design: { aspect: '1:1' } },
+      { type: 'apply-template', clipId, template },
+      { type: 'set-title', clipId, title: { line1: '새벽 시장에서 찾은', line2: '할머니 손맛 국밥집' } },
+      { type: 'set-brand', clipId, brand: { name: '을지로 맛집 채널' } },
+    );
+    const stage = await createStageCaptions(plainStage(MEASURED))(readPayload(buildPayload(project, clipId)));
+    const { y, h } = stage.textRects!.title!;
+    const name = Number(/,BrandMark,.*?\\pos\(\d+,(\d+)\)/.exec(stage.assText!)![1]);
+    expect(name < y || name > y + h, template.id).toBe(true);
+  }
 });
 
 test('draws the name in the subtitles and the mark behind the graph', () => {

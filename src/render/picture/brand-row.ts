@@ -65,12 +65,13 @@ const BY_LAYOUT: Readonly<Record<string, string>> = {
   'top-gradient': 'bottom-center',
 };
 
-function resolvePlacement(layout: string, wanted: string, template: string | null, wide: boolean): string {
-  let placement = wanted;
+function resolvePlacement(options: RowOptions, wide: boolean): string {
+  const { layout, placement: wanted, template, playRes } = options;
+  let placement: string = wanted;
   if (wanted === 'auto') {
     placement = BY_TEMPLATE[template ?? ''] ?? BY_LAYOUT[layout] ?? 'top-left';
-    // On wide frames the title is at the top, too, so the row moves to the right.
-    if (wide && placement.startsWith('top-')) placement = 'top-right';
+    // On wide frames the title is at the top, too, so the row moves to the right. Square ones have no room beside it.
+    if (wide && placement.startsWith('top-')) placement = playRes.x > playRes.y ? 'top-right' : 'bottom-left';
   }
   // The lower band of this layout contains captions and title.
   return layout === 'bottom-info' && placement.startsWith('bottom-') ? 'top-right' : placement;
@@ -88,14 +89,14 @@ function brandTextWidth(text: string, fontSize: number, measureText: TextWidth |
 type RowOptions = Parameters<BrandRow['getBrandOverlayLayout']>[0];
 
 function getBrandOverlayLayout(options: RowOptions): BrandRowLayout {
-  const { layout, hasMark, hasName, brandName, playRes, markPx, namePx, measureText } = options;
+  const { hasMark, hasName, brandName, playRes, markPx, namePx, measureText } = options;
   const column = options.column ?? null;
   const wide = !column && isWide(playRes);
-  const placement = resolvePlacement(layout, options.placement, options.template, wide);
+  const placement = resolvePlacement(options, wide);
   const [width, height] = [column?.width ?? playRes.x, playRes.y];
   const px = (value: number) => Math.round((value * height) / 1920);
   const own = (value: number) => (wide ? Math.round((value * height) / 1080) : px(value));
-  const edge = edgesOf(width, height, wide);
+  const edge = edgesOf(width, height);
   const gap = own(GAP);
 
   const sizes = wide ? WIDE : BRAND_ROW_PX;
@@ -123,21 +124,25 @@ function getBrandOverlayLayout(options: RowOptions): BrandRowLayout {
 
   const ctaSize = Math.round(fontSize * CTA_SHARE);
   const away = px(CTA_GAP) + Math.round(ctaSize / 2);
+  // Captions may be close above this row, so the call to action is at the other end of its line.
+  const isInLine = wide && placement === 'bottom-left';
+  const ctaY = isInLine ? middle : atBottom ? top - away : top + rowHeight + away;
   // The call to action may be longer than the name, so it is aligned to stay inside the frame.
-  const ctaEdge = wide && atRight ? { an: 6, x: width - edge.x } : { an: 4, x: left };
+  const ctaEdge = isInLine || (wide && atRight) ? { an: 6, x: width - edge.x } : { an: 4, x: left };
   return {
     placement,
     markSize,
     fontSize,
     mark: hasMark ? { x: left, y: top } : null,
     text: hasName ? { an: 4, x: left + (hasMark ? markSize + gap : 0), y: middle } : null,
-    cta: { ...ctaEdge, y: atBottom ? top - away : top + rowHeight + away, fontSize: ctaSize },
+    cta: { ...ctaEdge, y: ctaY, fontSize: ctaSize },
   };
 }
 
-function edgesOf(width: number, height: number, wide: boolean) {
+/** Square frames have the edges of upright ones, so that a row at the bottom is below the captions. */
+function edgesOf(width: number, height: number) {
   const high = Math.round((EDGE * height) / 1920);
-  return wide
+  return width > height
     ? { x: Math.round(WIDE_EDGE_SHARE * width), y: Math.round(WIDE_EDGE_SHARE * height) }
     : { x: high, y: high };
 }
@@ -165,7 +170,7 @@ const brandTopReserve: BrandRow['brandTopReserve'] = (layout, overlay, playRes, 
     measureText,
   });
   if (!row.placement.startsWith('top-')) return 0;
-  const { y } = edgesOf(column?.width ?? playRes.x, playRes.y, !column && isWide(playRes));
+  const { y } = edgesOf(column?.width ?? playRes.x, playRes.y);
   const { cta } = row;
   const bottom = y + (hasMark ? row.markSize : row.fontSize);
   const ctaBottom = hasName && overlay.cta && cta ? cta.y + Math.ceil(cta.fontSize / 2) : 0;
