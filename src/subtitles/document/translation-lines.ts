@@ -11,9 +11,11 @@ import { getTranslationFontFamily } from '#media/shorts-font-presets.ts';
 import { estimateCharEm } from '#shared/char-width.ts';
 import type { CaptionEvent, CaptionStyleOptions, TitleLineMeasure } from '#shared/render/caption-types.ts';
 import { sizeBoostOf } from '#shared/translation.ts';
+import { brandRowBox } from '../style/text-over-video.ts';
 import { getCaptionAnchor } from '../style/text-style.ts';
 import { sizeForWidth } from '../titles/title-fit.ts';
 import { wrapTitleRows } from '../titles/title-rows.ts';
+import { brandRowOf, layOutBrandRow } from './brand-row.ts';
 import { captionBoxTexts, WITHOUT_BOX } from './caption-boxes.ts';
 import type { DrawnCaption } from './caption-lines.ts';
 import type { DocumentContext } from './context.ts';
@@ -52,7 +54,17 @@ function translationStyle(
   return { language, family, style: { ...caption, fontSize, marginV } };
 }
 
-/** How much captions at the bottom are raised, so that the longest translation ends clear of the frame's edge. */
+/** The height that the channel's logo and name take at the bottom of the frame. */
+function brandHeight(document: DocumentContext): number {
+  const brand = brandRowOf(document);
+  const row = brand.overlay && layOutBrandRow(brand, brand.overlay, document, document.column);
+  return row?.placement.startsWith('bottom-') ? document.playRes.y - brandRowBox(row, '', () => 0).top : 0;
+}
+
+/**
+ * How much captions at the bottom are raised, so that the longest translation ends clear of the frame's edge and of the
+ * channel's name.
+ */
 export function translationLift(
   events: readonly CaptionEvent[],
   caption: CaptionStyleOptions,
@@ -61,12 +73,12 @@ export function translationLift(
   if (document.options.captionBilingual !== 'below' || alignmentCell(caption.alignment).row !== 'bottom')
     return 0;
   const { family, style } = translationStyle('below', events, caption, document);
-  const lowest = scalePlayResPx(SAFE_BOTTOM, document.scale);
+  const lowest = Math.max(scalePlayResPx(SAFE_BOTTOM, document.scale), brandHeight(document));
   const lifts = events.map(({ translationText }) => {
     const text = escapeAssText(translationText);
     if (!text) return 0;
     const { rows, size } = foldTranslation(text, style, family, document);
-    return lowest - (style.marginV - (rows.length - 1) * size);
+    return lowest - (caption.marginV - Math.round(style.fontSize * 1.25) - (rows.length - 1) * size);
   });
   return Math.max(0, ...lifts);
 }
