@@ -169,7 +169,10 @@ function marginAboveVideo(
   return wide ? Math.round((height - width / aspect) / 2) : 0;
 }
 
-/** The bar behind the title. It reaches from the top of the frame to the video, or to below the title. */
+/**
+ * The bar behind the title. It reaches from the top of the frame to the video, or to below the title. Behind a title in
+ * the middle or at the bottom it is only as high as the title.
+ */
 export function getTitleBackgroundEvents(
   title: TitleLike | null | undefined,
   duration: number,
@@ -182,13 +185,16 @@ export function getTitleBackgroundEvents(
   if (title?.mode !== 'fixed' || titleBackground !== 'top-bar') return [];
   const { line1, line2, line3 } = titleLineTexts(title);
   if (!line1 && !line2) return [];
-  const lowest = titleLinesOf(style)[line3 ? 2 : line2 ? 1 : 0]!;
+  const lines = titleLinesOf(style);
+  const lowest = lines[line3 ? 2 : line2 ? 1 : 0]!;
   const bottom = drawnRows(lowest).at(-1)!.marginV + lowest.size;
+  const { top } = lines[line1 ? 0 : 1]!;
 
   const px = (value: number) => scalePlayResPx(value, getPlayResScale(playRes));
   const margin = marginAboveVideo(layout, title.sourceAspectRatio, playRes, room);
   // Above a video the bar fills the margin. It covers part of the picture only when the title does, too.
   const usual = margin > 0 ? margin : clamp(bottom + px(96), px(360), px(720));
   const end = bottom > usual ? bottom + px(24) : usual;
-  return [barEvent('TitleTopBar', duration, playRes, 0, end)];
+  const start = top > px(720) ? top - px(24) : 0;
+  return [barEvent('TitleTopBar', duration, playRes, start, end)];
 }

@@ -36,8 +36,8 @@ export function TitleDetails({ title }: { title: TitleBlock }) {
             onChange={(value) =>
               setTitle({
                 background: value,
-                // The usual box is black.
-                ...(value === 'box' && isDark && !title.boxColor && { boxColor: 'white' }),
+                // The usual box and bar are black.
+                ...(value !== 'none' && isDark && !title.boxColor && { boxColor: 'white' }),
               })
             }
           />
