@@ -157,10 +157,10 @@ export function viewsOf(picture: SeenPicture): ViewFacts {
   return { views: views as ViewFacts['views'], zoomCap };
 }
 
-/** Returns the view of a picture without cuts. It fills the frame, unless that would cut through a face. */
+/** Returns the view of a picture without cuts. It fills the frame, unless somebody would be missing from it. */
 export function onlyView({ kind, ...picture }: PictureFacts & Pick<ReelScene, 'kind'>): View {
   const { views } = viewsOf({ ...picture, photoKind: kind === 'photo' ? 'lifestyle' : undefined });
-  return views.find(({ name }) => name === 'full') ?? views[0];
+  return views.find(({ name, place }) => name === 'full' && !place.faces.some(isLeftOut)) ?? views[0];
 }
 
 /** Chooses the view for cut number `k` of a picture. */
