@@ -25,12 +25,20 @@ function byTimeTaken({ look: one }: Shot, { look: other }: Shot): number {
   return one.takenAt < other.takenAt ? -1 : Number(one.takenAt > other.takenAt);
 }
 
-/** Maps photos to a sharper, nearly identical one. Photos that the user restored or captioned are left out. */
+const pixelsOf = ({ look }: Shot) => look.width * look.height;
+
+/**
+ * Maps photos to a sharper, nearly identical one. A small copy looks as sharp as its original when both are measured, so
+ * the size counts first. Photos that the user restored or captioned are left out.
+ */
 function twinsOf(shots: Shot[]): Map<Shot, Shot> {
   const photos = shots.filter(({ look }) => look.kind === 'photo' && look.hash !== ZERO_HASH);
   const sharpest: Shot[] = [];
   const twins = new Map<Shot, Shot>();
-  for (const shot of photos.toSorted((one, other) => other.look.sharp - one.look.sharp)) {
+  const bySharpness = photos.toSorted(
+    (one, other) => pixelsOf(other) - pixelsOf(one) || other.look.sharp - one.look.sharp,
+  );
+  for (const shot of bySharpness) {
     const twin = sharpest.find(({ look }) => hammingOf(look.hash, shot.look.hash) <= TWIN_BITS);
     if (!twin) sharpest.push(shot);
     else if (!shot.cell.kept && !shot.cell.caption?.trim()) twins.set(shot, twin);
