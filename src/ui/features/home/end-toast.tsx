@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import type { JobRow } from '#shell/stores/job-board.ts';
+import { MAKE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { jobPlace, lastFinishedJobLine } from '#ui/features/jobs/job-lines.ts';
 import { jobs } from '#ui/features/jobs/job-store.ts';
@@ -41,7 +42,7 @@ export function EndToast() {
   const open = () => (row.kind === 'ai' && projectId ? editor.openTab('ai') : go(jobPlace(row)!));
   return (
     <Toast
-      text={line.text}
+      text={row.title ? MAKE_TEXTS.ofClip(row.title, line.text) : line.text}
       tone={line.failed ? 'fail' : undefined}
       action={{ label: END_TOAST.open, onClick: open }}
     />
