@@ -32,12 +32,12 @@ export async function mixBodySound(
 ): Promise<JoinedClip> {
   const { segments, videoPath, durationSeconds } = plan;
 
-  /** Whether the sound jumps where this cut begins. */
+  /** Whether the sound jumps where this cut begins. After a cut with its own speed, it never goes on exactly. */
   function jumpsAt(index: number): boolean {
     const [before, cut] = [segments[index - 1], segments[index]];
     if (!before || !cut) return false;
-    const end = before.startSeconds + (frames[index - 1]! / settings.frameRate) * rateOf(before);
-    return Math.abs(end - cut.startSeconds) > ROUNDED_SECONDS;
+    const end = before.startSeconds + frames[index - 1]! / settings.frameRate;
+    return rateOf(before) !== 1 || Math.abs(end - cut.startSeconds) > ROUNDED_SECONDS;
   }
 
   async function takeCut(index: number, signal: AbortSignal): Promise<JoinedClip> {
