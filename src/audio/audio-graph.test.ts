@@ -74,7 +74,7 @@ test.each([
   ['a quiet prayer before a song is as loud as speech elsewhere', 0.0028, 0.17],
 ])('%s', (_, quiet, heard) => {
   const sound = `aevalsrc='if(gt(t,4),0.02,${quiet})*sin(3000*t)':s=48000:c=stereo:d=8`;
-  const graph = buildAudioFilterChain(8, null, null, null, 1, { lift: 7.5 });
+  const graph = buildAudioFilterChain(8, null, null, null, 1, { lift: { gain: 7.5, pauseDecibels: 20 } });
   const output = ['-filter_complex', graph, '-map', '[a]', '-ar', '48000', '-f', 'f32le', '-'];
   const samples = new Float32Array(new Uint8Array(ffmpeg('-f', 'lavfi', '-i', sound, ...output)).buffer);
   const peakIn = (second: number) => Math.max(...samples.slice(second * 96_000, (second + 1) * 96_000));

@@ -25,21 +25,27 @@ export const MIX = `amix=inputs=2:duration=first:dropout_transition=0:normalize=
 
 type VoiceEnhancement = (typeof VOICE_ENHANCEMENTS)[number];
 
+/** How a source becomes as loud as speech. */
+interface Lift {
+  gain: number;
+  /** A start that is this much quieter than the whole clip counts as a pause. */
+  pauseDecibels: number;
+}
+
 const COMPRESS = 'acompressor=threshold=-20dB:ratio=2.2:attack=8:release=140';
-/** Sound that is this much quieter than the whole clip counts as a pause. A prayer before a song can be 18 dB quieter. */
-const PAUSE_DECIBELS = 20;
 
 /**
  * The loudness filter takes the first three seconds for speech. Before the first word, that would make the noise of a room
  * as loud as a voice, or leave the voice quiet for half a minute. So the sound is amplified by its `lift` before, and the
  * filter is told that its loudness is right.
  */
-function evened(loudness: number, limits: string, lift?: number): string {
+function evened(loudness: number, limits: string, lift?: Lift): string {
   const filter = `loudnorm=I=${loudness}:${limits}`;
-  if (lift === undefined) return filter;
-  return `volume=${level(lift)},${filter}:measured_I=${loudness}:measured_thresh=${loudness - PAUSE_DECIBELS}`;
+  if (!lift) return filter;
+  const pause = loudness - lift.pauseDecibels;
+  return `volume=${level(lift.gain)},${filter}:measured_I=${loudness}:measured_thresh=${pause}`;
 }
-const clearLoudness = (lift?: number) => evened(-15, 'TP=-1.3:LRA=9', lift);
+const clearLoudness = (lift?: Lift) => evened(-15, 'TP=-1.3:LRA=9', lift);
 /**
  * With `fo`, the filter takes up to 2 dB more noise away. It delays the sound by 25 ms. They are cut off, so that the
  * voice matches the lips.
@@ -51,7 +57,7 @@ const DENOISE = 'afftdn=nr=12:nf=-30:tn=1:fo=2,atrim=start=0.025,asetpts=PTS-STA
  */
 const GATE = 'agate=range=0.06:threshold=0.012:ratio=4:attack=5:release=250';
 
-const ENHANCEMENTS: Readonly<Record<VoiceEnhancement, (lift?: number) => string>> = {
+const ENHANCEMENTS: Readonly<Record<VoiceEnhancement, (lift?: Lift) => string>> = {
   off: () => '',
   standard: (lift) => `,highpass=f=80,${evened(-16, 'TP=-1.5:LRA=11', lift)},${LIMIT}`,
   clear: (lift) => `,highpass=f=100,${COMPRESS},${clearLoudness(lift)},${LIMIT}`,
@@ -97,8 +103,8 @@ export interface BgmMix {
 export interface BodySound {
   speed?: number;
   voiceEnhancement?: VoiceEnhancement;
-  /** The factor that makes the source as loud as speech. Absent when its loudness is unknown. */
-  lift?: number;
+  /** Absent when the source's loudness is unknown. */
+  lift?: Lift;
   sourceVolume?: number;
   fadeIn?: boolean;
   fadeOut?: boolean;

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { buildBgmAudioFilter, musicLevel } from './audio-graph.ts';
 import { type AudioLevels, createLevelMeter, LEVEL_STEP_SECONDS } from './level-curve.ts';
-import { duckingGain, fadeGain, isMusicAlone, voiceLift } from './music-level.ts';
+import { duckingGain, fadeGain, isMusicAlone, startPause, voiceLift } from './music-level.ts';
 
 /** Harmonics whose sum pulsates 120 times per second, like those of a voice. Joined cuts have two channels. */
 const CHANNEL = '0.1*(sin(2*PI*240*t)+sin(2*PI*360*t)+sin(2*PI*480*t))*between(t,3,5)';
@@ -70,12 +70,23 @@ test('music that is heard alone is as loud as speech, and a source counts as sil
   expect(isMusicAlone({}, { hasAudio: false, levels: null })).toBe(true);
 });
 
-test('where only a cup clinks in a quiet room, its hiss is not made as loud as speech, but the music is', () => {
+test('a single sentence counts as speech, and a cup that clinks now and then does not', () => {
   const segments = [{ sourceStartSeconds: 0, sourceEndSeconds: 40 }];
-  const clinks = { step: 0.1, levels: Array.from({ length: 400 }, (_, at) => (at % 100 < 2 ? 0.5 : 0)) };
   const film = { candidate: { segments } } as RenderPayload;
-  expect([voiceLift(clinks, segments), isMusicAlone(film, { hasAudio: true, levels: clinks })]).toEqual([
-    1,
-    true,
+  const isSpeech = (isHeard: (at: number) => boolean) => {
+    const levels = { step: 0.1, levels: Array.from({ length: 400 }, (_, at) => (isHeard(at) ? 0.5 : 0)) };
+    return [voiceLift(levels, segments) > 1, !isMusicAlone(film, { hasAudio: true, levels })];
+  };
+  expect([isSpeech((at) => at > 385), isSpeech((at) => at % 50 < 4)]).toEqual([
+    [true, true],
+    [false, false],
   ]);
+});
+
+test('the noise of a street before the first word counts as a pause where a quiet prayer does not', () => {
+  const cuts = [{ sourceStartSeconds: 1, sourceEndSeconds: 9 }];
+  const pause = (level: (at: number) => number) =>
+    startPause({ step: 0.1, levels: Array.from({ length: 100 }, (_, at) => level(at)) }, cuts);
+  expect(pause((at) => 0.3 + 0.02 * (at % 3))).toBeLessThan(17);
+  expect(pause((at) => (at % 5 ? 0.4 : 0.1))).toBeGreaterThan(18);
 });

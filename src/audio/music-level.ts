@@ -55,15 +55,25 @@ const heardWithin = (
   return sums[clamp(to, 0, last)]! - sums[clamp(from, 0, last)]!;
 };
 
-/** Where less than this share of the time is heard, nobody speaks: a cup clinks, or a door closes. */
-const SPOKEN_SHARE = 0.05;
+/** Whoever speaks is heard for more than this share of the time, even with a very quiet voice or single words. */
+const SPOKEN_SHARE = 0.1;
+/** A single sentence is heard for this much of a second. A cup that clinks or a door that closes is heard for less. */
+const SENTENCE_SECONDS = 0.8;
 
 /** Whether these parts of a source are silent but for short noises. A source that couldn't be measured counts as heard. */
 function isUnheard({ step, levels }: AudioLevels, cuts: readonly SourceRange[]): boolean {
   const { count } = heardSums(levels);
-  const heard = cuts.reduce((sum, cut) => sum + heardWithin(count, step, cut), 0);
-  const whole = cuts.reduce((sum, cut) => sum + (cut.sourceEndSeconds - cut.sourceStartSeconds) / step, 0);
-  return levels.length > 0 && heard <= SPOKEN_SHARE * whole;
+  const heard = (cut: SourceRange) => step * heardWithin(count, step, cut);
+  const hasSentence = ({ sourceStartSeconds, sourceEndSeconds: end }: SourceRange) => {
+    for (let at = sourceStartSeconds; at < end; at += step) {
+      const second = { sourceStartSeconds: at, sourceEndSeconds: Math.min(at + 1, end) };
+      if (heard(second) >= SENTENCE_SECONDS) return true;
+    }
+    return false;
+  };
+  const whole = cuts.reduce((sum, cut) => sum + cut.sourceEndSeconds - cut.sourceStartSeconds, 0);
+  const total = cuts.reduce((sum, cut) => sum + heard(cut), 0);
+  return levels.length > 0 && total <= SPOKEN_SHARE * whole && !cuts.some(hasSentence);
 }
 
 interface SourceSound {
@@ -93,6 +103,24 @@ export function voiceLift(sound: AudioLevels, cuts: readonly SourceRange[]): num
   const total = (sums: ArrayLike<number>) => cuts.reduce((sum, cut) => sum + heardWithin(sums, step, cut), 0);
   const mean = total(power) / total(count);
   return mean > 0 ? EVEN_VOICE / Math.sqrt(mean) : 1;
+}
+
+/** The loudness filter decides from this many seconds whether a film begins with a pause. */
+const START_SECONDS = 3;
+/** Noise is steadier than this, in shares of the range of levels. Between its words, speech is much quieter. */
+const STEADY = 0.2;
+
+/**
+ * Returns by how many decibels a film's start must be quieter than the whole to count as a pause. A prayer before a song
+ * can be 18 dB quieter, and so can the noise of a street before the first word.
+ */
+export function startPause({ step, levels }: AudioLevels, cuts: readonly SourceRange[]): number {
+  const start = cuts
+    .flatMap((cut) => levels.slice(cut.sourceStartSeconds / step, cut.sourceEndSeconds / step))
+    .slice(0, START_SECONDS / step)
+    .sort((one, other) => one - other);
+  const at = (share: number) => start[Math.floor(share * start.length)] ?? 0;
+  return at(0.9) - at(0.1) < STEADY ? 14 : 20;
 }
 
 /**

@@ -1,7 +1,7 @@
 /** Chooses what is heard in a film, and builds the graph that mixes it. */
-import { buildAudioFilterChain } from '#audio/audio-graph.ts';
+import { type BodySound, buildAudioFilterChain } from '#audio/audio-graph.ts';
 import { LEVEL_STEP_SECONDS } from '#audio/level-curve.ts';
-import { isMusicAlone, voiceLift } from '#audio/music-level.ts';
+import { isMusicAlone, startPause, voiceLift } from '#audio/music-level.ts';
 import { buildSfxInputArgs, mixSfxIntoChain } from '#audio/sfx-mix.ts';
 import type { SoundMeasures } from '#audio/sound-measures.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
@@ -43,13 +43,14 @@ export function createFilmSound(services: FilmSoundServices) {
   }
 
   /** The stage amplifies the source by the same factor. */
-  async function liftOf({ videoPath, segments }: RenderPlan): Promise<number | undefined> {
+  async function liftOf({ videoPath, segments }: RenderPlan): Promise<BodySound['lift']> {
     const { levels } = await soundIn({ videoPath });
     const cuts = segments.map(({ startSeconds, endSeconds }) => ({
       sourceStartSeconds: startSeconds,
       sourceEndSeconds: endSeconds,
     }));
-    return levels.levels.length > 0 ? voiceLift(levels, cuts) : undefined;
+    if (levels.levels.length === 0) return undefined;
+    return { gain: voiceLift(levels, cuts), pauseDecibels: startPause(levels, cuts) };
   }
 
   return {
