@@ -40,6 +40,8 @@ const CLOCK_MS = 10 * 60_000;
 const SOUND_STEPS: readonly unknown[] = ['speak', 'change', 'dub'];
 const DUB_OPTIONS = ['mine', 'premium', 'hd', 'own'];
 const DUB_FORMAT = ['-ac', '2', '-ar', '44100', '-b:a', '160k'];
+/** A changed voice is as loud as the speech that was sent, and no film makes a narration louder. */
+const EVENED = 'loudnorm=I=-16:TP=-1.5:LRA=11';
 
 type SoundKind = 'voice-tts' | 'voice-change' | 'dub';
 /** `sound` is a temporary file. It is null when ffmpeg has failed. */
@@ -108,7 +110,7 @@ function joinFilter(spans: readonly Span[]): string {
     ({ start, end }, index) =>
       `[0:a]atrim=${fixedText(start, 3)}:${fixedText(end, 3)},asetpts=PTS-STARTPTS[t${index}];`,
   );
-  return `${trims.join('')}${spans.map((_, index) => `[t${index}]`).join('')}concat=n=${spans.length}:v=0:a=1[out]`;
+  return `${trims.join('')}${spans.map((_, index) => `[t${index}]`).join('')}concat=n=${spans.length}:v=0:a=1,${EVENED}[out]`;
 }
 
 export function createVoiceHandler(services: VoiceServices): VoiceHandler {
