@@ -8,17 +8,12 @@ import type {
   Project,
   Transcript,
 } from '#shared/project/project-types.ts';
+import { MAX_TTS_TEXT } from '#shared/speech.ts';
 import { MAX_TRANSLATE_LINES, type TranslateLine } from '#shared/translation.ts';
 import { HANGUL } from '../scratch/text.ts';
-import {
-  answerReader,
-  askTranslation,
-  requestLinesOf,
-  splitLongLine,
-  type Translate,
-} from './translate-lines.ts';
+import { answerReader, askTranslation, requestLinesOf, type Translate } from './translate-lines.ts';
 
-const SCRIPT_CHARS = 500;
+const SENTENCE_END = /[.!?…。！？]["'」』)\]]*$/;
 
 export interface TranslationEntry extends CaptionTranslation {
   captionId: string;
@@ -195,16 +190,20 @@ export async function fillClipTranslations({
   return result;
 }
 
-/** Returns the clip's speech in another language, up to the length that one narration can hold. */
+/**
+ * Returns the clip's speech in another language. Subtitles often have no full stops. Without any, the whole text would be
+ * one sentence, which is too long for a voice.
+ */
 export function translatedScript(clip: Clip, language: string): string {
   if (language === 'ko') return '';
   let script = '';
+  let sentence = '';
   for (const [first] of translatedTogether(heardCaptions(clip))) {
     const text = first?.translation?.language === language && first.translation.text.trim();
     if (!text) continue;
-    const longer = script ? `${script} ${text}` : text;
-    if (longer.length > SCRIPT_CHARS) return script || splitLongLine(text, SCRIPT_CHARS)[0]!.trim();
-    script = longer;
+    const isFull = sentence !== '' && `${sentence} ${text}.`.length > MAX_TTS_TEXT;
+    script = script ? `${script}${isFull ? '.' : ''} ${text}` : text;
+    sentence = SENTENCE_END.test(text) ? '' : isFull ? text : `${sentence} ${text}`.trim();
   }
   return script;
 }

@@ -161,7 +161,7 @@ test('a stretch that plays twice is dubbed at both of its places, and what is to
     dubLines(long, 'en').length,
     dubLinesLeftOut(long, 'en'),
     translatedScript(long, 'en').length,
-  ]).toEqual([80, 3, 499]);
+  ]).toEqual([80, 3, 830]);
 });
 
 test.each([
