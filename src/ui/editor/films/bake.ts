@@ -163,7 +163,7 @@ export function libraryRecord(project: Project, clipId: string) {
     projectId: project.id,
     projectName: project.name,
     clipId,
-    title,
+    title: shown.title ?? title,
     text: lines.join('\n'),
     language: shown.language,
     credit: sourceCredit(project.source),

@@ -19,12 +19,13 @@ export function draftClipsOf(project: Project): ShownClip[] {
     .flatMap((clip, place) => {
       const [cut] = clip.segments;
       if (!cut || !source) return [];
+      const { title, credit } = libraryRecord(project, clip.id);
       return {
         clipId: clip.id,
-        title: givenTitle(clip.title),
+        title: givenTitle(title),
         outdated: outdatedNote(clip),
         rank: order.indexOf(clip.id) + 1 || UNRANKED + place,
-        credit: libraryRecord(project, clip.id).credit,
+        credit,
         durationSeconds: lengthOf(clip),
         still: { src: source.playbackUrl, at: cut.sourceStart },
       };

@@ -1,7 +1,6 @@
 import type { QxDesktop } from '#bridge/contract.ts';
 import { parseTags } from '#channel/publish/rules/platform-fit.ts';
 import { givenTitle } from '#editing/copy/given-title.ts';
-import { shownWords } from '#editing/copy/shown-words.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { needsAdult, needsTerms } from '#server/consent/consent-meta.ts';
 import { type CopyRequest, MAX_COPY_TEXT, MAX_COPY_TITLE } from '#shared/copy-types.ts';
@@ -115,9 +114,8 @@ export async function prefillUploadTexts(
   if (clips.length === 0 || !(await mayWriteUnasked())) return;
   for (const clip of clips) {
     const clipKey = clipKeyOf(project.id, clip.id);
-    const { title = givenTitle(clip.title) } = shownWords(project, clip);
-    const { text, language } = libraryRecord(project, clip.id);
-    const subject = { clipKey, text, title, language };
+    const { text, title, language } = libraryRecord(project, clip.id);
+    const subject = { clipKey, text, title: givenTitle(title), language };
     dropOutdatedDraft(clipKey, wordsKey(subject.text));
     await prefill(subject, copyClient);
   }
