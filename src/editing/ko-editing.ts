@@ -18,6 +18,10 @@ export const WISHES = { focus: '집중할 것', look: '분위기' } as const;
 /** Shown as long as a text of a clip has a figure that was corrected in its captions. */
 export const OUTDATED = (text: string) => `「${text}」에는 고치기 전 말이 남아 있어요`;
 
+/** Shown as long as a clip's narration or dubbing says something else than its subtitles. */
+export const OLD_VOICE = (title: string) =>
+  `「${title}」의 목소리가 지금 자막과 달라요. 소리 탭에서 다시 만들어 주세요`;
+
 /** Shown after an edit that changed more than the user asked for. Most take the number of caption lines. */
 export const EDIT_NOTICES = {
   retimed: (lines: number) => `자막을 말에 맞추면서 고친 자막 ${lines}줄이 처음 말로 돌아갔어요`,

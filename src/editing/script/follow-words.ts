@@ -7,8 +7,10 @@ import { candidateRanges } from '#shared/project/checks/recommendation.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Caption, type Clip, type Project, TITLE_LINES } from '#shared/project/project-types.ts';
-import { saysPrice } from '#shared/scratch/prices.ts';
-import { OUTDATED } from '../ko-editing.ts';
+import { numbersIn, saysPrice } from '#shared/scratch/prices.ts';
+import { OLD_VOICE, OUTDATED } from '../ko-editing.ts';
+import { HANGUL } from '../scratch/text.ts';
+import { isDubOld } from '../translation/dub-lines.ts';
 import { type CorrectedLine, followed, isOutOfDate, keptIn, saidIn } from './figures.ts';
 
 const wordsOf = (text: string) => text.split(/\s+/).map(bareWord).filter(Boolean);
@@ -178,7 +180,7 @@ function figuresOf(caption: Caption): ReadonlySet<string> {
   return figures;
 }
 
-/** What a clip says. Of lines that were just corrected, only what they said before. */
+/** What a clip says. Of the given corrected lines, only what they said before, too. */
 function saidBy({ segments }: Clip, lines: readonly CorrectedLine[] = []) {
   const corrected = new Map(lines.map((line) => [line.text, line]));
   return new Set(
@@ -191,13 +193,32 @@ function saidBy({ segments }: Clip, lines: readonly CorrectedLine[] = []) {
   );
 }
 
-/** Says that a title or another text of the clip has a figure that was corrected, such as the day of an event. */
+/** Whether a translated text has an old number: 25,000 won for 2만 5천 원. Its units don't tell. */
+function hasOldNumber(text: string, old: Iterable<string>, said: Iterable<string> = []): boolean {
+  if (HANGUL.test(text)) return false;
+  const [gone, kept] = [old, said].map((figures) => [...figures].flatMap(numbersIn)) as [string[], string[]];
+  return numbersIn(text.replace(/,(?=\d{3})/g, '')).some(
+    (number) => gone.includes(number) && !kept.includes(number),
+  );
+}
+
+/** Says that the clip's voice, title or another text has what was corrected, such as the day of an event. */
 export function outdatedNote(clip: Clip): string | undefined {
+  if (isDubOld(clip)) return OLD_VOICE(clip.title);
   if (!clip.oldFigures) return undefined;
+  const { narration, captionBilingual } = clip.design;
+  const spoken = narration?.lines?.map(({ text }) => text) ?? [];
   const old = new Set(clip.oldFigures);
-  const texts = shownTexts(clip).flatMap((shown) => shown.texts.filter((text) => isOutOfDate(text, old)));
+  // In a Korean film, a text without Hangul isn't a translation: TOP 3, DAY 5, 24H.
+  const mayBeTranslated = (text: string) => captionBilingual === 'only' || spoken.includes(text);
+  const isOld = (text: string, said?: ReadonlySet<string>) =>
+    isOutOfDate(text, old, said) || (mayBeTranslated(text) && hasOldNumber(text, old, said));
+  const texts = [...spoken, ...shownTexts(clip).flatMap((shown) => shown.texts)].filter((text) =>
+    isOld(text),
+  );
   if (texts.length === 0) return undefined;
   const said = saidBy(clip);
-  const outdated = texts.find((text) => isOutOfDate(text, old, said));
-  return outdated && OUTDATED(outdated);
+  const outdated = texts.find((text) => isOld(text, said));
+  if (!outdated) return undefined;
+  return spoken.includes(outdated) ? OLD_VOICE(clip.title) : OUTDATED(outdated);
 }

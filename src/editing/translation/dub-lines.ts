@@ -4,6 +4,7 @@ import type { PlayedSeconds } from '#shared/clocks.ts';
 import { translatedTogether } from '#shared/project/captions/divided-translations.ts';
 import { type Clip, roundSeconds } from '#shared/project/project-types.ts';
 import { timelineAxis } from '../cuts/clip-clocks.ts';
+import { lackingTranslation, translationLanguageOf } from './translate-captions.ts';
 import { splitLongLine } from './translate-lines.ts';
 
 interface DubLine {
@@ -46,3 +47,15 @@ export const dubLines = (clip: Clip, language: string) =>
 /** Counts the lines at the clip's end that the dubbing leaves out, so that the user can be told. */
 export const dubLinesLeftOut = (clip: Clip, language: string) =>
   Math.max(0, allDubLines(clip, language).length - DUB_LIMITS.lines);
+
+/** Whether a dub lacks some of what the subtitles say in its language, since they were corrected or got more lines. */
+export function isDubOld(clip: Clip): boolean {
+  const { recording } = clip.design.narration ?? {};
+  // Subtitles in another language don't tell.
+  if (!recording || !('lang' in recording) || translationLanguageOf(clip) !== recording.lang) return false;
+  const said = new Set(recording.lines.map(({ text }) => text));
+  return (
+    lackingTranslation(clip, recording.lang).length > 0 ||
+    dubLines(clip, recording.lang).some(({ text }) => !said.has(text))
+  );
+}

@@ -7,6 +7,7 @@ import type { Caption, Clip } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { isTranslateRequest } from '#shared/translation.ts';
 import { shownWords } from '../copy/shown-words.ts';
+import { outdatedNote } from '../script/follow-words.ts';
 import { dubLines, dubLinesLeftOut } from './dub-lines.ts';
 import {
   captionsOf,
@@ -162,6 +163,28 @@ test('a stretch that plays twice is dubbed at both of its places, and what is to
     dubLinesLeftOut(long, 'en'),
     translatedScript(long, 'en').length,
   ]).toEqual([80, 3, 830]);
+});
+
+test('a corrected clip says that its dubbing is old, until it is dubbed anew', () => {
+  const clipId = 'a';
+  const dub = (text: string): EditCommand => {
+    const recording = { path: '/dub.wav', lang: 'en', lines: [{ text, from: 0, seconds: 1 }] };
+    const narration = { path: '/dub.wav', from: 0 as never, volume: 1, recording };
+    return { type: 'set-design', clipId, design: { narration, translation: { language: 'en' } } };
+  };
+  const entries = [{ captionId: 'a', language: 'en', text: '28,000 won' }];
+  const edits: EditCommand[] = [
+    dub('25,000 won'),
+    { type: 'edit-caption-text', clipId, captionId: 'a', text: '2만 8천 원' },
+    { type: 'set-caption-translations', clipId, entries },
+    dub('28,000 won'),
+  ];
+  const clips = [clipOf(clipId, [caption('a', '2만 5천 원', english('25,000 won'))])];
+  const isOld = edits.map((_, at) => {
+    const now = edited({ ...sampleProject, clips }, ...edits.slice(0, at + 1));
+    return outdatedNote(now.clips[0]!) !== undefined;
+  });
+  expect(isOld).toEqual([false, true, true, false]);
 });
 
 test.each([

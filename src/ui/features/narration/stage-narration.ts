@@ -2,6 +2,7 @@
 // its pace.
 import { chosenCuts } from '#editing/cuts/chosen-cuts.ts';
 import { EDIT_NOTICES } from '#editing/ko-editing.ts';
+import { isDubOld } from '#editing/translation/dub-lines.ts';
 import { translatedScript } from '#editing/translation/translate-captions.ts';
 import { playedLength } from '#shared/project/cuts/cut-times.ts';
 import { type EditorState, editor } from '#ui/editor/project/editor-store.ts';
@@ -55,7 +56,9 @@ export function createStageNarration(): StageSound {
     const url = await readNarration('narration' in joined ? joined.narration.path : narration.path);
     if (asked !== key) return URL.revokeObjectURL(url ?? '');
     const isOff = 'isOff' in joined && joined.isOff;
-    if (isOff && fitting === narration.recording?.path) editor.say(EDIT_NOTICES.voiceOff(), { undo: true });
+    // The row below the stage tells of a dub.
+    if (isOff && !isDubOld(clip) && fitting === narration.recording?.path)
+      editor.say(EDIT_NOTICES.voiceOff(), { undo: true });
     fitting = isOff ? undefined : narration.recording?.path;
     narrating.set({ gonePath: !url || ('isGone' in joined && joined.isGone) ? narration.path : null });
     if (!url) return;

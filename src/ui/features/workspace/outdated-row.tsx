@@ -9,12 +9,17 @@ import { StatusRow } from '#ui/kit/controls/status-row.tsx';
 /** Shown below the stage until a text that still says what was corrected is changed, or the user closes it. */
 export function OutdatedRow() {
   const clips = useEditor((state) => state.project.clips);
-  const note = useMemo(() => clips.map(outdatedNote).find(Boolean), [clips]);
-  const [closed, setClosed] = useState<string>();
-  if (!note || note === closed) return null;
+  const notes = useMemo(() => clips.map(outdatedNote), [clips]);
+  const [closed, setClosed] = useState<readonly string[]>([]);
+  const note = notes.find((each) => each && !closed.includes(each));
+  if (!note) return null;
   return (
     <StatusRow warns text={note}>
-      <IconButton icon={<X size={15} />} label={MAKE_TEXTS.close} onClick={() => setClosed(note)} />
+      <IconButton
+        icon={<X size={15} />}
+        label={MAKE_TEXTS.close}
+        onClick={() => setClosed([...closed, note])}
+      />
     </StatusRow>
   );
 }
