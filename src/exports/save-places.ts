@@ -75,7 +75,10 @@ export function createSavePlaces(services: SavePlaceServices) {
     });
   };
 
-  /** Asks for a path. Without `mine` the dialog suggests the plain title. Null stands for an unknown clip. */
+  /**
+   * Asks for a path. Null stands for an unknown clip. Without `mine` the film is meant for another program: the dialog
+   * suggests the plain title, and the next films are still saved where they were before.
+   */
   const askShortSavePath = async (title: unknown, mine?: ClipReference | null): Promise<string | null> => {
     const fileName = `${sanitizeFileName(title)}.mp4`;
     const path = await askSavePath({
@@ -86,7 +89,7 @@ export function createSavePlaces(services: SavePlaceServices) {
       kind: 'MP4 영상',
       extension: 'mp4',
     });
-    if (path && !smokeOutputDir) void quickSave.remember(dirname(path));
+    if (path && mine !== undefined && !smokeOutputDir) void quickSave.remember(dirname(path));
     return path;
   };
 
