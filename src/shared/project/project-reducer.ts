@@ -29,16 +29,17 @@ function projectReducer(project: Project, command: EditCommand): Project {
   const reduce = REDUCERS[command.type] as Reducer<CommandType>;
   const next = reduce(project, command as never);
   // Unchanged parts are the same objects, so this comparison is fast.
-  return same(next, project) ? project : withClipsSettled(project, next);
+  return same(next, project) ? project : withClipsSettled(project, next, command.type);
 }
 
 /** Updates what depends on a clip as a whole, after every edit of the clip. */
-function withClipsSettled(before: Project, after: Project): Project {
+function withClipsSettled(before: Project, after: Project, type: CommandType): Project {
   if (before.clips === after.clips) return after;
   const known = new Set(before.clips);
   const clips = after.clips.map((clip) => {
     if (known.has(clip)) return clip;
-    const earlier = before.clips.find(({ id }) => id === clip.id);
+    // A template has placed its texts already.
+    const earlier = type !== 'apply-template' && before.clips.find(({ id }) => id === clip.id);
     return settled(earlier ? keepTextsHome(earlier, clip) : clip);
   });
   return clips.every((clip, place) => clip === after.clips[place]) ? after : { ...after, clips };

@@ -171,7 +171,8 @@ export function applyTemplate(clip: Clip, template: Template, brandColor?: strin
   const staysPlaced = look.captionOffsetY === undefined && canCaptionsStay(clip, captionHome);
   const captionPlace = staysPlaced ? (own.captionOffsetY ?? 0) : captionHome;
   if (look.captionOffsetY === undefined && captionPlace !== 0) design.captionOffsetY = captionPlace;
-  if (own.brand || look.brand) design.brand = { ...own.brand, ...look.brand };
+  if (own.brand || look.brand)
+    design.brand = isOfOtherChannel(look, own) ? look.brand : { ...own.brand, ...look.brand };
   if (template.brandSpots && color !== own.brand?.color && isBrandColor(color)) {
     design.brand = { ...design.brand, color: color.toLowerCase() as HexColor };
   }
@@ -182,6 +183,12 @@ export function applyTemplate(clip: Clip, template: Template, brandColor?: strin
   const isMoved = design.captionOffsetY !== own.captionOffsetY;
   const placed = isMoved ? without(clip, ['captionsPlaced']) : clip;
   return { ...placed, design: addPinnedLayers(design, rows, joinedLength(clip)) };
+}
+
+/** Whether a look names another channel than the clip. The former one's logo must not stay beside the new name. */
+export function isOfOtherChannel({ brand: look }: TemplateDesign, { brand: own }: Design): boolean {
+  const field = look?.name && own?.name ? 'name' : 'markPath';
+  return Boolean(look?.[field] && own?.[field] && look[field] !== own[field]);
 }
 
 /** Two frames cover the look's canvas, so its texts take their places over a video that fills the frame. */

@@ -4,7 +4,14 @@ import { BUILT_IN_TEMPLATES, type Template } from '#shared/project/looks/templat
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { APPLY, LOST_NAMES, PART_NAMES, SAVE } from './ko-templates.ts';
-import { lookOnly, type Present, partOf, type TemplatePart, withoutLost } from './template-parts.ts';
+import {
+  lookOnly,
+  type Present,
+  partOf,
+  type TemplatePart,
+  wholeFor,
+  withoutLost,
+} from './template-parts.ts';
 import { reloadTemplates, sayFailure } from './template-store.ts';
 
 /** Ids of the templates that apply everything they contain. Others apply only their look. */
@@ -57,7 +64,8 @@ interface ApplyOptions {
 
 function putOn(chosen: Template, present: Present | null, { allClips, part }: ApplyOptions): void {
   const { project, clip } = editor.get();
-  const directed = directions.get().whole.includes(chosen.id) ? chosen : lookOnly(chosen);
+  const isWhole = directions.get().whole.includes(chosen.id);
+  const directed = isWhole ? chosen : lookOnly(chosen);
   const wanted = part ? partOf(directed, part, {}) : directed;
   const { template, lost } = present ? withoutLost(wanted, present) : { template: wanted, lost: [] };
   const clips = allClips ? project.clips : [clip!];
@@ -67,7 +75,7 @@ function putOn(chosen: Template, present: Present | null, { allClips, part }: Ap
     clips.map(({ id, design }) => ({
       type: 'apply-template',
       clipId: id,
-      template: part ? partOf(template, part, design) : template,
+      template: part ? partOf(template, part, design) : isWhole ? wholeFor(template, design) : template,
       brandColor,
     })),
   );

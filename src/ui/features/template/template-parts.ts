@@ -1,7 +1,15 @@
 // Decides what a template changes in a clip: its look, everything, or one part. Files that don't exist on this computer
 // are left out.
 import { MARK_FILE_RE } from '#church/hub/server/records.ts';
-import { CLIP_KEYS, DESIGN_DEFAULTS, only, type Template, without } from '#shared/project/looks/templates.ts';
+import {
+  CLIP_KEYS,
+  DESIGN_DEFAULTS,
+  isOfOtherChannel,
+  only,
+  type Template,
+  without,
+} from '#shared/project/looks/templates.ts';
+import { areCaptionsHome, withTitleHome } from '#shared/project/looks/text-home.ts';
 import type { Design } from '#shared/project/project-types.ts';
 import type { LOST_NAMES, PART_NAMES } from './ko-templates.ts';
 
@@ -15,15 +23,18 @@ export const PART_KEYS: Record<TemplatePart, RegExp> = {
   frame: /^(?:aspect|layout|background|video(?:Zoom|Align.|Place|Card)|dualFrame|faceFollow|audioWave)$/,
 };
 
-/** Returns the clip's own look with one part of the template's. */
+/** Returns the clip's own look with one part of the template's. Texts that nobody has moved get their new places. */
 export function partOf(template: Template, part: TemplatePart, own: Design): Template {
   const fields = (design: Design, isOfPart: boolean) =>
     Object.entries(design).filter(([key]) => PART_KEYS[part].test(key) === isOfPart);
-  const design = Object.fromEntries([
+  const areHome = areCaptionsHome({ ...own, positionPreset: own.title?.positionPreset });
+  const design: Design = Object.fromEntries([
     ...Object.entries(only(own, ['dualFrame'])),
-    ...fields(without(own, CLIP_KEYS), false),
+    ...fields(without(own, areHome ? [...CLIP_KEYS, 'captionOffsetY'] : CLIP_KEYS), false),
     ...fields(template.design, true),
   ]);
+  if (part !== 'title' && design.title)
+    design.title = withTitleHome(design.title, own, { layout: design.layout });
   return { ...without(template, ['pinnedLayers']), design };
 }
 
@@ -49,6 +60,12 @@ export const lookOnly = (template: Template): Template => ({
   ...without(template, ['pinnedLayers']),
   design: without(template.design, BESIDES),
 });
+
+/** Everything that a template contains. One of another channel also takes off the former one's videos and end card. */
+export const wholeFor = (template: Template, own: Design): Template =>
+  isOfOtherChannel(template.design, own)
+    ? { ...template, design: { intro: undefined, outro: undefined, ...template.design } }
+    : template;
 
 /** The files on this computer. Null means that a list couldn't be read; then nothing is left out. */
 export interface Present {

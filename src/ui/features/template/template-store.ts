@@ -157,5 +157,10 @@ export async function renameTemplate({ id, name: before }: Template, typed: stri
   if (name && name !== before) await write(shorts().templates.rename({ id, name }), MENU.renamed);
 }
 
-export const removeTemplate = ({ id, name }: Template) =>
-  write(shorts().templates.remove({ id }), MENU.removed(name));
+/** New projects no longer begin with the look of a template that was removed. */
+export function removeTemplate(template: Template): Promise<boolean> {
+  const wasDefault = isDefault(template);
+  return write(shorts().templates.remove({ id: template.id }), MENU.removed(template.name), async () =>
+    !wasDefault || (await keepAsDefault(null)) ? null : KEEP_TEXTS.failed,
+  );
+}
