@@ -2,6 +2,7 @@
 import type { KeptLook } from '#projects/keep-rules.ts';
 import { cleanDesign } from '#shared/project/checks/design-normalize.ts';
 import { type Template, templateFromDesign, without } from '#shared/project/looks/templates.ts';
+import { withTitleHome } from '#shared/project/looks/text-home.ts';
 import { type Design, TITLE_LINES } from '#shared/project/project-types.ts';
 import type { NewClipStep } from '#ui/places/steps.ts';
 
@@ -21,7 +22,17 @@ const VIDEO_KEYS = [
 /** Removes the title's words and what was chosen for this video. */
 export function keepableLook(design: Design): KeptLook {
   const look = without(templateFromDesign(design, NAMES, { keepAssets: true }).design, VIDEO_KEYS);
-  return look.title ? { ...look, title: without(look.title, TITLE_LINES) } : look;
+  const title = look.title && without(look.title, TITLE_LINES);
+  // A look fills the frame while there are two. In the next clip, that would cut off the picture.
+  if (design.dualFrame && look.layout === 'top-gradient') {
+    const layout = 'blur-background';
+    return {
+      ...look,
+      layout,
+      ...(title && { title: withTitleHome(title, { layout: look.layout }, { layout }) }),
+    };
+  }
+  return title ? { ...look, title } : look;
 }
 
 export const designOfKept = (look: KeptLook): Design => cleanDesign(look) ?? {};
