@@ -12,8 +12,8 @@ const PLACEMENTS = {
   chapter: { x: 0.5, y: 0.08, size: 72, anim: 'fade', color: 'white' },
 } as const satisfies Record<string, Partial<TextLayer>>;
 
-/** A chapter's title stands on a bar of its own, so that it isn't taken for a caption. */
-const PLAIN_LOOKS: Partial<Record<ReviewKind, Partial<TextLayer>>> = { chapter: { box: 'ink', bold: true } };
+/** The texts stand on a bar of their own, so that they can be read on a slide and aren't taken for captions. */
+const PLAIN_LOOK: Partial<TextLayer> = { box: 'ink', bold: true };
 
 type ReviewKind = keyof typeof PLACEMENTS;
 
@@ -59,7 +59,7 @@ export function reviewPointLayer(
   return {
     type: 'add-layer',
     clipId: clip.id,
-    layer: withTextLook({ ...plain, ...newTextDefaults(clip.design) }, style ?? PLAIN_LOOKS[item.kind]),
+    layer: withTextLook({ ...plain, ...newTextDefaults(clip.design) }, style ?? PLAIN_LOOK),
   };
 }
 
