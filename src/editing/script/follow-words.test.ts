@@ -90,6 +90,7 @@ test('a title stays as it was written when a date, a word or a spelling is corre
   for (const [line, title, correctedLine, outdated] of [
     ['수업은 3월 5일에 시작해요', '3월 5일 마감', '수업은 3월 7일에 시작해요', '3월 5일 마감'],
     ['수업은 화요일 오전에 있어요', '화요일 개강', '수업은 수요일 오후에 있어요', '화요일 개강'],
+    ['우유 반 컵을 부어요', '우유 반 컵', '우유 한 컵을 부어요', '우유 반 컵'],
     ['한번만 저어요', '한번 더', '한 번만 저어요'],
     ['오늘은 바다에 왔어요', '오늘은 바다에', '오늘은 산에 왔어요'],
   ] as const) {
