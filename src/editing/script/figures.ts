@@ -20,12 +20,26 @@ interface Figure {
   end: number;
 }
 
-/**
- * A date, a time and a telephone number are one figure. All others end with their sign or the first letter of their unit, or
- * with more where two units begin alike; a year and $1,200 need none.
- */
-const FIGURE =
-  /\d+월(?: ?\d+일)?|\d+-[\d-]*\d|\d{4}(?![\d,.])|[$€£¥]\d(?:[\d.,]*\d)?(?![\d.,]*\d| ?(?:[십백천만억조]|[mb]illion))|(?:\d+시(?!간)(?: ?\d+분)?|\d(?:[\d.,:/~]*\d)?(?: ?(?:시간|개월|[%℃]|(?![이은는을를에])\p{L}))?|(?<!\p{L})(?:열 ?)?(?:[한두세네석넉반]|다섯|여섯|일곱|여덟|아홉|열|스무) (?:시간|개월|\p{L}))(?: ?반(?=[에은이을만의으인쯤씩째]|입니|부터|까지|정도|짜리|가량|동안|\P{L}|$))?|[월화수목금토일]요일|(?<!\p{L})오[전후]/gu;
+const TIME = String.raw`\d+시(?!간)(?: ?\d+분)?`;
+/** Numbers end with their sign or the first letter of their unit, or with more where two units begin alike. */
+const NUMBER = String.raw`\d(?:[\d.,:/~]*\d)?(?: ?(?:시간|개월|[%℃]|(?![이은는을를에])\p{L}))?`;
+const NUMERAL = String.raw`(?<!\p{L})(?:열 ?)?(?:[한두세네석넉반]|다섯|여섯|일곱|여덟|아홉|열|스무) (?:시간|개월|\p{L})`;
+/** As in 두 컵 반, but not in 두 컵 반드시. */
+const AND_A_HALF = String.raw` ?반(?=[에은이을만의으인쯤씩째]|입니|부터|까지|정도|짜리|가량|동안|\P{L}|$)`;
+
+/** A date, a time and a telephone number are one figure. A year and $1,200 need no unit. */
+const FIGURE = new RegExp(
+  [
+    String.raw`\d+월(?: ?\d+일)?`,
+    String.raw`\d+-[\d-]*\d`,
+    String.raw`\d{4}(?![\d,.])`,
+    String.raw`[$€£¥]\d(?:[\d.,]*\d)?(?![\d.,]*\d| ?(?:[십백천만억조]|[mb]illion))`,
+    `(?:${TIME}|${NUMBER}|${NUMERAL})(?:${AND_A_HALF})?`,
+    '[월화수목금토일]요일',
+    String.raw`(?<!\p{L})오[전후]`,
+  ].join('|'),
+  'gu',
+);
 
 /** The lower end of a range of prices: 2~, 2만~, 20, in 20, 30만 원, but not the number of a model: S26, 99만 원. */
 const LOWER_END = /(?:[\d,.]*\d[십백천만억]*(?: ?[~∼〜] ?|[–-])|(?<![^ ])\d0*, )$/;
