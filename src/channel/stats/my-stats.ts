@@ -26,7 +26,9 @@ type Rows = MyStatsView['rows'];
 
 export function registerMyStats(services: MyStatsServices) {
   const { register, ledger, store, client, isSignedIn, log, now = Date.now } = services;
-  const isWithin = (time: string | null | undefined, ms: number) => !!time && now() - Date.parse(time) < ms;
+  // A clock that was ahead for a while has left a time in the future.
+  const isWithin = (time: string | null | undefined, ms: number) =>
+    !!time && Math.abs(now() - Date.parse(time)) < ms;
   const readState = () => store.read().catch(() => null);
   let isBusy = false;
 

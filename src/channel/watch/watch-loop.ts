@@ -65,7 +65,8 @@ export function createWatchLoop(options: WatchLoopOptions) {
 
   async function isDue(gapMs: number): Promise<boolean> {
     const checkedAt = (await store.read().catch(() => null))?.checkedAt ?? 0;
-    return !isStopped && (checkedAt === 0 || now() - checkedAt >= gapMs);
+    // A clock that was ahead for a while has left a time in the future.
+    return !isStopped && (checkedAt === 0 || Math.abs(now() - checkedAt) >= gapMs);
   }
 
   return {

@@ -8,6 +8,7 @@ import { refreshAccounts, socialAccounts } from './social-accounts.ts';
 const SETTLE_MS = 2000;
 /** Limits how often returning to the window reads the posts again. */
 const REREAD_MS = 60_000;
+const DAY_MS = 86_400_000;
 
 async function read(): Promise<boolean> {
   await refreshAuth();
@@ -15,17 +16,15 @@ async function read(): Promise<boolean> {
   return !posts.get().isOffline && !socialAccounts.get().isOffline;
 }
 
-/** Reads the news now. If that fails, tries again when the network or the user returns. */
+/** Reads the news now and, while the application stays open, once a day when the user returns. Sooner if that failed. */
 export async function tellWhatHappened(): Promise<void> {
-  const untilRead = new AbortController();
-  const { signal } = untilRead;
   let readAt = 0;
+  let isRead = false;
   const look = async () => {
     readAt = Date.now();
-    if (await read()) untilRead.abort();
+    isRead = await read();
   };
   await look();
-  if (signal.aborted) return;
-  window.addEventListener('online', () => setTimeout(look, SETTLE_MS), { signal });
-  window.addEventListener('focus', () => Date.now() - readAt >= REREAD_MS && look(), { signal });
+  window.addEventListener('online', () => isRead || setTimeout(look, SETTLE_MS));
+  window.addEventListener('focus', () => Date.now() - readAt >= (isRead ? DAY_MS : REREAD_MS) && look());
 }
