@@ -3,6 +3,8 @@ import { failed } from '#shared/answer.ts';
 import { pickCopyRequest } from '#shared/copy-types.ts';
 import { asRecord } from '#shared/record.ts';
 import { type AiServer, offers } from '../ai-server.ts';
+import { isOneOf } from '../create/field-rules.ts';
+import { LIMIT_WORDS } from '../create/pick-job.ts';
 import type { CopyAnswer } from './requests.ts';
 
 const TIMEOUT_MS = 30_000;
@@ -15,7 +17,9 @@ function reasonOf(answer: ServerAnswer, isPrefill: boolean): string {
   if (answer.kind === 'ok' || answer.kind === 'too-big') return 'failed';
   if (answer.kind !== 'refused' || answer.status === 404) return 'unavailable';
   if (answer.status === 401) return 'auth';
-  const error = isPrefill && answer.status === 503 && asRecord(answer.body)?.error;
+  const error = asRecord(answer.body)?.error;
+  if (!isPrefill) return isOneOf(LIMIT_WORDS, error) ? error : 'failed';
+  if (answer.status !== 503) return 'failed';
   return error === 'off' ? 'unsupported' : error === 'unavailable' ? error : 'failed';
 }
 

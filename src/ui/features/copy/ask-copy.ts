@@ -1,6 +1,7 @@
 import type { CopyAnswer } from '#ai/copy/requests.ts';
 import { copyTextOf } from '#editing/copy/copy-requests.ts';
 import type { CopyRequest } from '#shared/copy-types.ts';
+import { LIMITS_USED } from '#shared/ko-earlier.ts';
 import type { Clip } from '#shared/project/project-types.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
 import { askForOthers, giveBack, newIdsOf, noteSaved } from '#ui/kit/state/kept-answers.ts';
@@ -12,10 +13,11 @@ import { COPY_TEXTS } from './ko-copy.ts';
  */
 export type Written<Value> = { value: Value; giveBack?(): void; noteSaved?(): void } | { failure: string };
 
-const SENTENCES: Record<string, string> = {
+export const COPY_FAILURES: Record<string, string> = {
   invalid: COPY_TEXTS.noScript,
   unavailable: COPY_TEXTS.unavailable,
   failed: COPY_TEXTS.failed,
+  ...LIMITS_USED,
 };
 
 /**
@@ -51,7 +53,7 @@ export async function askCopy<Value>(
       };
     }
     const reason = answer?.reason ?? 'failed';
-    if (SENTENCES[reason]) return { failure: SENTENCES[reason] };
+    if (COPY_FAILURES[reason]) return { failure: COPY_FAILURES[reason] };
     const refusal = await answerRefusal(reason);
     if (refusal.next === 'stop') return { failure: refusal.text };
   }

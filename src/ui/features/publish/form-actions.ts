@@ -4,6 +4,7 @@ import type { OwnText, PublishForm } from '#channel/publish/rules/upload-form.ts
 import { takeBack, withReplaced } from '#shared/earlier.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
+import { COPY_FAILURES } from '#ui/features/copy/ask-copy.ts';
 import { COPY_TEXTS } from '#ui/features/copy/ko-copy.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { askForOthers, giveBack, noteSaved } from '#ui/kit/state/kept-answers.ts';
@@ -114,8 +115,9 @@ export async function writeTexts({ id, items }: PublishSet): Promise<Outcome | n
     void giveBack(answer);
     return null;
   }
-  if (answer && !answer.ok && answer.reason !== 'failed') {
-    if (answer.reason === 'unavailable') return { text: COPY_TEXTS.unavailable, failed: true };
+  if (answer && !answer.ok) {
+    const text = COPY_FAILURES[answer.reason ?? 'failed'];
+    if (text) return { text, failed: true };
     const refusal = await answerRefusal(answer.reason);
     return refusal.next === 'stop' ? { text: refusal.text, failed: true } : writeTexts(set);
   }
