@@ -12,6 +12,7 @@ import { Button } from '#ui/kit/controls/button.tsx';
 import { Check } from '#ui/kit/controls/form.tsx';
 import { Dialog } from '#ui/kit/popups/popup.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
+import { useNow } from '#ui/kit/state/use-now.ts';
 import { go } from '#ui/places/place.ts';
 import { DraftChoices } from './draft-choices.tsx';
 import { DraftClipRow } from './draft-clip-row.tsx';
@@ -80,7 +81,10 @@ export function DraftSheet({ onClose }: { onClose(): void }) {
   const account = accounts.find(({ id }) => id === accountId) ?? null;
   const isTiming = useStore(timing, () => chosen.some(({ clipId }) => timing.pendingFor(project.id, clipId)));
   const needs = exportNeeds(project, clipsOf(chosen), isTiming);
-  const slots = draftPublishSlots(chosen, Date.now(), schedule).slice(
+  // The posts get the times that are shown, even if midnight has passed since.
+  const clock = useNow(10_000);
+  const now = sent?.now ?? clock;
+  const slots = draftPublishSlots(chosen, now, schedule).slice(
     0,
     sent || !signedIn ? undefined : facts?.day.left,
   );
@@ -106,7 +110,7 @@ export function DraftSheet({ onClose }: { onClose(): void }) {
     scheduleClips(nativeEvent, {
       projectId: project.id,
       clips: chosen,
-      now: Date.now(),
+      now,
       schedule,
       account,
       privacy,
