@@ -251,7 +251,18 @@ export async function finishReExport(ticket: ReExportTicket): Promise<void> {
   goOnAfter(ticket, row, () => go({ screen: 'publish' }));
 }
 
+/** A clip that is about to be posted may have been corrected and made anew in the editor. */
+async function takeNewFilm(projectId: string, clipId: string): Promise<void> {
+  const isIt = ({ row }: PublishItem) => row.projectId === projectId && row.clipId === clipId;
+  const earlier = publishing.get().set?.items.find(isIt)?.row;
+  const film = earlier && (await newestFilm(projectId, clipId, earlier.choices?.aspect));
+  const { set, sending } = publishing.get();
+  const index = set && !set.results && !sending ? set.items.findIndex(isIt) : -1;
+  if (film && index >= 0) replaceFilm(set!, index, film);
+}
+
 export async function prefillExported({ projectId, clipId }: { projectId: string; clipId: string }) {
+  await takeNewFilm(projectId, clipId);
   const project = await loadProject(projectId);
   if (project) await prefillUploadTexts(project, [clipId], qxDesktop!.shorts.copy);
 }
