@@ -71,27 +71,32 @@ export function PostTextFields({ set, fits }: { set: PublishSet; fits: readonly 
     keepUploadLanguage(picked);
     setLanguage(picked);
   };
+  // A video with a text of its own is posted without the shared one.
+  const isUsed = items.some(({ description }) => description === undefined);
+  if (!isUsed && fits.length === 0) return null;
   return (
     <section className={styles.card}>
-      <TextPair
-        name={items.length > 1 ? TEXTS.shared : TEXTS.description}
-        texts={form}
-        onChange={changeTexts}
-      >
-        {isOffered && items.length === 1 && items[0]!.row.text.trim() && (
-          <>
-            {earlierTexts.length > 0 && (
-              <Button kind="quiet" onClick={takeTextsBack}>
-                {TEXTS.putBack}
+      {isUsed && (
+        <TextPair
+          name={items.length > 1 ? TEXTS.shared : TEXTS.description}
+          texts={form}
+          onChange={changeTexts}
+        >
+          {isOffered && items.length === 1 && items[0]!.row.text.trim() && (
+            <>
+              {earlierTexts.length > 0 && (
+                <Button kind="quiet" onClick={takeTextsBack}>
+                  {TEXTS.putBack}
+                </Button>
+              )}
+              <Select label={TEXTS.language} value={language} choices={LANGUAGES} onChange={pickLanguage} />
+              <Button icon={<Sparkles size={15} />} busy={isWriting} onClick={write}>
+                {TEXTS.write}
               </Button>
-            )}
-            <Select label={TEXTS.language} value={language} choices={LANGUAGES} onChange={pickLanguage} />
-            <Button icon={<Sparkles size={15} />} busy={isWriting} onClick={write}>
-              {TEXTS.write}
-            </Button>
-          </>
-        )}
-      </TextPair>
+            </>
+          )}
+        </TextPair>
+      )}
       <OutcomeLine outcome={outcome} />
       {fits.map((fit) => {
         const name = PLATFORM_NAMES[fit.platform];
