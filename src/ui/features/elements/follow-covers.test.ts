@@ -177,6 +177,10 @@ test('a mosaic hides the picture of a second camera only where that has filmed t
     [40, undefined],
   ]);
 
+  // The user chooses another camera for a cut that is covered already.
+  const back = step(both, { type: 'set-segment-angles', clipId, angles: { cut: null } });
+  expect(hidden(back)).toContainEqual([10, undefined]);
+
   const segments = [{ id: 'o', sourceStart: 60, sourceEnd: 65 }];
   const other = edited(both, { type: 'add-clip', clipId: 'other', title: '', segments });
   const layer = { ...mosaicOf(both), id: 'copy', to: 5 };

@@ -60,10 +60,16 @@ function isOnPicture(mosaic: BlurLayer, clip: Clip): boolean {
   return coveredArea(mosaic, boxes) > (w * h) / 2;
 }
 
-/** What a mosaic hides of which nothing is noted yet. */
-function firstPlaces(mosaic: BlurLayer, { design }: Clip, picture: ClipPicture): PicturePlace[] {
+/** Where the burned-in subtitles are that a mosaic was laid over. Only the source's own picture has them. */
+function bandUnder({ id }: BlurLayer, { design }: Clip) {
   const { band, layers = [] } = design.subtitleCover ?? {};
-  if (band && layers.includes(mosaic.id)) return [placeOfBand(band)];
+  return layers.includes(id) ? band : undefined;
+}
+
+/** What a mosaic hides of which nothing is noted yet. */
+function firstPlaces(mosaic: BlurLayer, clip: Clip, picture: ClipPicture): PicturePlace[] {
+  const band = bandUnder(mosaic, clip);
+  if (band) return [placeOfBand(band)];
   // A copy from another clip hides the same place of the picture, as long as it lasts, whichever camera shows it.
   const [copied] = mosaic.hides ?? [];
   if (!copied) return placesUnder(mosaic, picture);
@@ -78,18 +84,27 @@ function placesByHand(mosaic: BlurLayer, old: BlurLayer, picture: ClipPicture): 
   return [...elsewhere, ...placesUnder(mosaic, picture)];
 }
 
-/** A mosaic also hides new cuts below it, and the new seconds of a cut whose edge it reaches. */
+/**
+ * A mosaic also hides new cuts below it, those that another camera shows now, and the new seconds of a cut whose edge it
+ * reaches.
+ */
 function placesAdded(
   mosaic: BlurLayer,
   known: readonly PicturePlace[],
   picture: ClipPicture,
   was: Clip,
 ): PicturePlace[] {
+  const band = bandUnder(mosaic, was);
+  // As long as the user hasn't moved it, it hides the subtitles in the whole source.
+  if (band && same(known, [placeOfBand(band)])) return [];
   return picture.map.spans.flatMap((_, index) => {
     const places = placesInCut(mosaic, index, picture);
     const own = known.filter((place) => places.some((other) => meet(place, other)));
     const isNew = was.segments.every(({ id }) => id !== picture.map.ids[index]);
-    if (own.length === 0) return isNew ? places : [];
+    const wasCovered = known.some(({ start, end }) =>
+      places.some((place) => start < place.end && end > place.start),
+    );
+    if (own.length === 0) return isNew || wasCovered ? places : [];
     const first = Math.min(...own.map(({ start }) => start));
     const last = Math.max(...own.map(({ end }) => end));
     return places
