@@ -174,6 +174,7 @@ function layersOf(media: ClipMedia, seconds: number): Arbitrary<types.Layer> {
       h: between(0.05, 0.4),
       strength: rarely(between(0.5, 3), 4),
       hides: often(list(placeHidden, 3)),
+      inPicture: constant(undefined),
     },
     effect: {
       ...base,

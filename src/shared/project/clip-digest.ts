@@ -5,7 +5,7 @@ import { areCaptionsHome, captionHomeOf, lookOf } from './looks/text-home.ts';
 import type { Aspect, Clip, Project } from './project-types.ts';
 
 /** What elements remember for later edits. It changes only along with what the film shows. */
-const REMEMBERED = ['hides', 'scene'];
+const REMEMBERED = ['hides', 'inPicture', 'scene'];
 
 /** Sorts a record's fields by name, because saving and opening a project may change their order. */
 function withSortedFields(name: string, value: unknown): unknown {

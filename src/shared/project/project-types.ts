@@ -998,6 +998,8 @@ export interface BlurLayer extends LayerBase {
    * their clip is edited or filmed. The box itself then only hides inserted pictures.
    */
   hides?: PicturePlace[];
+  /** The place of an inserted picture on which the box stays, in shares of that picture's width. */
+  inPicture?: { id: string; x: number; y: number; w: number; h: number };
 }
 
 /** Blurs that were laid over the subtitles burned into the source. */

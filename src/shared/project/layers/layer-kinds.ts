@@ -235,6 +235,10 @@ const LAYER_KINDS = {
       h: share,
       strength: limited(1, MAX_BLUR_STRENGTH, { otherwise: 1 }),
       hides: listOf(hiddenPlace),
+      inPicture: recordOf<NonNullable<types.BlurLayer['inPicture']>>(
+        { id: text(), x: anyNumber, y: anyNumber, w: anyNumber, h: anyNumber },
+        { required: ['id', 'x', 'y', 'w', 'h'] },
+      ),
     },
     required: ['w', 'h'],
     plane: 1,

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { followCuts } from '#editing/layers/follow-cuts.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
-import type { BlurLayer, Design, Project } from '#shared/project/project-types.ts';
+import type { BlurLayer, Design, ImageLayer, Project } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { pictureRatios } from '#ui/editor/layers/shown-layers.ts';
 import { coversAfter, notePlaces } from './follow-covers.ts';
 
 const clipId = 'clip';
@@ -84,6 +85,42 @@ test('a mosaic on an inserted picture stays there in every look', () => {
   } as const;
   const laid = step(covered, { type: 'add-layer', clipId, layer: photo });
   expect(mosaicOf(step(laid, look({ layout: 'original-fit' })))).toMatchObject(BOX);
+});
+
+test('a mosaic on an inserted picture follows it to other frames and places', () => {
+  const on = (fields: Partial<ImageLayer>) =>
+    step(
+      plain,
+      {
+        type: 'add-layer',
+        clipId,
+        layer: {
+          id: 'guest',
+          kind: 'image',
+          path: '/guest.png',
+          from: 0,
+          to: 10,
+          x: 0.3,
+          y: 0.3,
+          w: 0.4,
+          ...fields,
+        },
+      },
+      { type: 'add-layer', clipId, layer: MOSAIC },
+    );
+  const boxIn = ({ clips }: Project) => clips[0]!.design.layers!.find(({ id }) => id === 'mosaic');
+  const small = on({});
+  const wide = step(small, look({ aspect: '16:9' }));
+  expect(boxIn(wide)).toEqual(near({ x: 0.4, y: 0.616, w: 0.2, h: 0.316 }));
+  expect(boxIn(step(wide, look({ aspect: '9:16' })))).toEqual(near(BOX));
+  const moved = step(small, { type: 'update-layer', clipId, layerId: 'guest', patch: { x: 0.1, w: 0.6 } });
+  expect(boxIn(moved)).toEqual(near({ x: 0.25, y: 0.45, w: 0.3, h: 0.15 }));
+
+  pictureRatios.set({ '/guest.png': 1 });
+  const whole = on({ fill: true });
+  const wholeWide = step(whole, look({ aspect: '16:9' }));
+  expect(boxIn(wholeWide)).toEqual(near({ x: 0.444, y: 0.322, w: 0.113, h: 0.178 }));
+  expect(boxIn(step(wholeWide, look({ aspect: '9:16' })))).toEqual(near(BOX));
 });
 
 const seconds = (project: Project, at = 0) =>

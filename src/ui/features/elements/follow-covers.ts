@@ -1,12 +1,22 @@
 // Notes what mosaics hide in the source's picture, and keeps their boxes on it when the picture moves under them.
 
 import { coveredArea } from '#editing/layers/least-covered.ts';
+import type { Box } from '#geometry/crop-framing.ts';
 import { same } from '#shared/project/checks/fields.ts';
-import type { AutomaticCommand, EditCommand } from '#shared/project/edit-commands.ts';
-import { isPictureOver } from '#shared/project/layers/layer-kinds.ts';
-import type { BlurLayer, Clip, Design, PicturePlace, Project } from '#shared/project/project-types.ts';
+import type { AutomaticCommand, EditCommand, Patch } from '#shared/project/edit-commands.ts';
+import { fillsFrame, isPictureOver } from '#shared/project/layers/layer-kinds.ts';
+import type {
+  BlurLayer,
+  Clip,
+  Design,
+  ImageLayer,
+  Layer,
+  PicturePlace,
+  Project,
+  VideoLayer,
+} from '#shared/project/project-types.ts';
 import { aspectOf, layersOf } from '#ui/editor/layers/layer-actions.ts';
-import { layerFrameRect } from '#ui/editor/layers/layer-boxes.ts';
+import { layerFrameRect, overlapsInTime, shapeOf } from '#ui/editor/layers/layer-boxes.ts';
 import { pictureRatios } from '#ui/editor/layers/shown-layers.ts';
 import type { ClipsAtWork } from '#ui/places/steps.ts';
 import { boxOver, type ClipPicture, meet, placesInCut, placesUnder, secondsUnder } from './cover-layers.ts';
@@ -47,17 +57,71 @@ const SIDES = ['x', 'y', 'w', 'h'] as const;
 /** A box that was rounded on its way may be this much off, as a share of the frame. */
 const ROUNDED = 0.003;
 
+function boxOf(picture: Layer, clip: Clip): Box {
+  const ratio = 'path' in picture ? pictureRatios.get()[picture.path] : undefined;
+  return layerFrameRect(picture, aspectOf(clip), { ratio });
+}
+
 /** An inserted picture stays where it is when the video's picture moves, and so does a mosaic that lies on it. */
 function isOnPicture(mosaic: BlurLayer, clip: Clip): boolean {
   const { w, h, from, to } = mosaic;
   const below = layersOf(clip).filter(
     (other) => isPictureOver(other) && other.from <= from && to <= other.to,
   );
-  const boxes = below.map((other) => {
-    const ratio = 'path' in other ? pictureRatios.get()[other.path] : undefined;
-    return layerFrameRect(other, aspectOf(clip), { ratio });
-  });
+  const boxes = below.map((other) => boxOf(other, clip));
   return coveredArea(mosaic, boxes) > (w * h) / 2;
+}
+
+type Picture = ImageLayer | VideoLayer;
+const picturesOf = (clip: Clip) => layersOf(clip).filter((layer): layer is Picture => isPictureOver(layer));
+
+/** The inserted picture on which a mosaic lies. */
+function pictureBelow(mosaic: BlurLayer, clip: Clip): Picture | undefined {
+  const layers = layersOf(clip);
+  const below = picturesOf(clip).filter(
+    (other) =>
+      (fillsFrame(other) || layers.indexOf(other) < layers.indexOf(mosaic)) &&
+      other.from <= mosaic.from &&
+      mosaic.to <= other.to &&
+      coveredArea(mosaic, [boxOf(other, clip)]) > (mosaic.w * mosaic.h) / 2,
+  );
+  return below.findLast((other) => !fillsFrame(other)) ?? below.at(-1);
+}
+
+/**
+ * The upper left corner of an inserted picture, and what its width measures across and down the frame. Null if it fills
+ * the frame and its shape isn't known.
+ */
+function spotOf(picture: Picture, clip: Clip): Box | null {
+  const { x, y, w, path } = picture;
+  const shape = shapeOf(aspectOf(clip));
+  if (!fillsFrame(picture)) return { x, y, w, h: w * shape };
+  const ratio = pictureRatios.get()[path];
+  if (!ratio) return null;
+  const whole = Math.max(1, 1 / (ratio * shape));
+  return { x: (1 - whole) / 2, y: (1 - whole * ratio * shape) / 2, w: whole, h: whole * shape };
+}
+
+/** Keeps a mosaic on the inserted picture under it, which was moved or got another size; null if it wasn't. */
+function boxOnPicture(old: BlurLayer, was: Clip, clip: Clip): Patch<BlurLayer> | null {
+  const noted = picturesOf(was).find((other) => other.id === old.inPicture?.id && overlapsInTime(other, old));
+  const picture = noted ?? pictureBelow(old, was);
+  const moved = picturesOf(clip).find(({ id }) => id === picture?.id);
+  const [before, after] = [picture && spotOf(picture, was), moved && spotOf(moved, clip)];
+  if (!picture || !before || !after || same(before, after)) return null;
+  const inPicture = (noted && old.inPicture) ?? {
+    id: picture.id,
+    x: (old.x - before.x) / before.w,
+    y: (old.y - before.y) / before.h,
+    w: old.w / before.w,
+    h: old.h / before.h,
+  };
+  const [left, top] = [after.x + inPicture.x * after.w, after.y + inPicture.y * after.h];
+  const [x, y] = [Math.max(0, left), Math.max(0, top)];
+  const w = Math.min(1, left + inPicture.w * after.w) - x;
+  const h = Math.min(1, top + inPicture.h * after.h) - y;
+  // A place that the frame no longer shows is noted, since it may come back.
+  return { inPicture, ...(w > 0 && h > 0 && { x, y, w, h }) };
 }
 
 /** Where the burned-in subtitles are that a mosaic was laid over. Only the source's own picture has them. */
@@ -124,10 +188,22 @@ export function coversAfter(before: Project, after: Project): EditCommand[] {
     const earlier = new Map(was && mosaicsOf(was).map((mosaic) => [mosaic.id, mosaic]));
     const isMoved = !was || before.source !== after.source || !isPlacedAlike(was, clip);
     const isAsLaid = (mosaic: BlurLayer) => OWN.every((key) => earlier.get(mosaic.id)?.[key] === mosaic[key]);
+    const carried = new Map<string, Patch<BlurLayer>>();
+    for (const mosaic of mosaics) {
+      const old = earlier.get(mosaic.id);
+      // A box that the user lays anew is no longer where it was in the picture.
+      const laidAnew = mosaic.inPicture && { inPicture: null };
+      const isInPlace = old && SIDES.every((side) => old[side] === mosaic[side]);
+      const patch = old && (isInPlace ? boxOnPicture(old, was!, clip) : laidAnew);
+      if (patch) carried.set(mosaic.id, patch);
+    }
+    const carry = [...carried].map(
+      ([layerId, patch]): EditCommand => ({ type: 'update-layer', clipId: clip.id, layerId, patch }),
+    );
     const open = mosaics.filter((mosaic) => !mosaic.hides || (was && (isMoved || !isAsLaid(mosaic))));
     const picture = open.length > 0 && clipPicture(after, clip);
-    if (!picture) return [];
-    return open.map((mosaic) => {
+    if (!picture) return carry;
+    const covers = open.map((mosaic): EditCommand => {
       const old = earlier.get(mosaic.id);
       let hides: PicturePlace[];
       if (was && old && isMoved) {
@@ -136,12 +212,14 @@ export function coversAfter(before: Project, after: Project): EditCommand[] {
       } else if (old?.hides) hides = placesByHand(mosaic, old, picture);
       else hides = firstPlaces(mosaic, clip, picture);
       // The box that the user has just laid stays as it is, even beside the picture.
-      const follows = (old ? isMoved : mosaic.hides) && !isOnPicture(mosaic, clip);
+      const follows =
+        (old ? isMoved : mosaic.hides) && !carried.get(mosaic.id)?.inPicture && !isOnPicture(mosaic, clip);
       const box = follows ? boxOver(hides, mosaic, picture) : null;
       const isOff = box && SIDES.some((side) => Math.abs(mosaic[side] - box[side]) > ROUNDED);
       const patch = { hides, ...(isOff && box) };
       return { type: 'update-layer', clipId: clip.id, layerId: mosaic.id, patch };
     });
+    return [...covers, ...carry];
   });
 }
 

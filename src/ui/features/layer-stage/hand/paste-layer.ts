@@ -44,7 +44,7 @@ export function pasteLayer(
   const staysPut = isCredit(layer) || (layer.kind === 'blur' && copied.spannedClip);
   if (staysPut) return { layer: copy };
   // A mosaic hides what lies under it at its new place.
-  if (copy.kind === 'blur') copy.hides = undefined;
+  if (copy.kind === 'blur') copy.hides = copy.inPicture = undefined;
   const inView = intoView(copy, aspectOf(clip), view);
   // A copied picture is placed slightly beside its original.
   if (copy.kind === 'image' || copy.kind === 'video')
