@@ -18,7 +18,11 @@ writeFileSync(noTexts, '[Script Info]\nScriptType: v4.00+\n\n[Events]\n');
 afterAll(() => rmSync(root, { recursive: true }));
 
 const renderSize = { width: 270, height: 480 };
-const { services, renderFilm, frames } = realFilms(root, root, noTexts);
+const silences = [
+  { startSeconds: 2, endSeconds: 2.5 },
+  { startSeconds: 2.9, endSeconds: 3.5 },
+];
+const { services, renderFilm, frames } = realFilms(root, root, noTexts, silences);
 
 /** The face is there from 2 to 5 seconds, as a chequered square in the middle of a grey wall. */
 const source = join(root, 'source.mp4');
@@ -69,6 +73,9 @@ test('a film hides a face through every transition', async () => {
   ].map((cut, at) => ({ ...cut, id: `cut${at}`, repeat: true as const }));
   expect(bareFrames(await filmOf(clipOf({}, cuts)))).toEqual([]);
   expect(bareFrames(await filmOf(clipOf({ layers: [] })))).toHaveLength(18);
+  // The edges of a cut move into the silence around it.
+  const said = { ...FACE, captions: [{ text: '안녕', startSeconds: 0, endSeconds: 0.6 }] };
+  expect(bareFrames(await filmOf(clipOf({ silenceTrimMode: 'light' }, [said])))).toEqual([]);
 });
 
 test('stills hide it in every layout and shape', async () => {

@@ -33,10 +33,16 @@ export function createSourceOptions({
     /** Options for what mosaics hide in these pictures. */
     async hiddenOptions(
       { layers }: Pick<RenderPayload, 'layers'>,
-      { startSeconds: start, endSeconds: end }: Pick<PlanSegment, 'startSeconds' | 'endSeconds'>,
+      segment: Pick<
+        PlanSegment,
+        'startSeconds' | 'endSeconds' | 'originalStartSeconds' | 'originalEndSeconds'
+      >,
       { path, isAngle }: Pick<CutRecording, 'path' | 'isAngle'>,
       { from, to, since }: DrawnSpan,
     ): Promise<Pick<VideoFilterOptions, 'hidden'>> {
+      // Mosaics know the cut as it was before its edges moved to the silence around it.
+      const start = Math.max(segment.startSeconds, segment.originalStartSeconds ?? 0);
+      const end = Math.min(segment.endSeconds, segment.originalEndSeconds ?? Infinity);
       const boxes = placesHidden(layers, { start, end, ...(isAngle && { angle: path }) }).filter(
         (box) => box.from <= to && box.to >= from,
       );

@@ -2,13 +2,19 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
+import type { SilenceMap } from '#timing/silence-map.ts';
 import { createFileRender } from '../encode/render-file.ts';
 import { createRenderPlanner } from '../render-plan.ts';
 import { createFrameRenderer } from '../stills/render-frame.ts';
 import { PLAIN_PLAN, PLAIN_RENDER } from './plain-services.ts';
 
 /** `work` is where films are made, and `stills` where pictures stay. Without the file `subtitles`, films have no texts. */
-export function realFilms(stills: string, work = stills, subtitles: string | null = null) {
+export function realFilms(
+  stills: string,
+  work = stills,
+  subtitles: string | null = null,
+  silences: SilenceMap = [],
+) {
   const resolveMediaBinary = (program: string) => program;
   const probe = createMediaProbe(resolveMediaBinary);
   const services = {
@@ -17,7 +23,11 @@ export function realFilms(stills: string, work = stills, subtitles: string | nul
     probe,
     createShortsTempDir: async () => mkdtempSync(join(work, 'job-')),
     dropRenderTempDir: async (dir: string) => rmSync(dir, { recursive: true }),
-    createShortsRenderPlan: createRenderPlanner({ ...PLAIN_PLAN, ...probe }),
+    createShortsRenderPlan: createRenderPlanner({
+      ...PLAIN_PLAN,
+      ...probe,
+      ensureSilenceMap: async () => [...silences],
+    }),
     writeAssSubtitles: async () => subtitles,
     getShortsFrameCacheDir: async () => stills,
   };

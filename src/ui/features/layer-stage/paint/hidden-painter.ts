@@ -39,7 +39,9 @@ export function createHiddenPainter(): Painter {
     const angle = scene.otherCamera ? scene.cut.angle?.path : undefined;
     const kept = known.get(span);
     if (kept && kept.layers === layers && kept.angle === angle) return kept.boxes;
-    const { sourceStart: start, sourceEnd: end } = span;
+    // Mosaics know the cut as it was before its edges moved to the silence around it.
+    const start = Math.max(span.sourceStart, scene.cut.sourceStartSeconds ?? 0);
+    const end = Math.min(span.sourceEnd, scene.cut.sourceEndSeconds ?? Infinity);
     const boxes = placesHidden(layers, { start, end, angle });
     known.set(span, { layers, angle, boxes });
     return boxes;
