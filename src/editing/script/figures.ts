@@ -114,9 +114,7 @@ type Keys = ReadonlySet<string>;
 /** Who says 2~3만 원 also says 3만 원. */
 export const saidIn = (lines: readonly string[]): Keys =>
   new Set(
-    lines.flatMap((line) =>
-      figuresIn(line).flatMap(({ key, unit }) => (unit === '원' ? [key, /\d+원$/.exec(key)![0]] : key)),
-    ),
+    lines.flatMap((line) => figuresIn(line).flatMap(({ key }) => [key, ...(/\d+원$/.exec(key) ?? [])])),
   );
 
 /**
