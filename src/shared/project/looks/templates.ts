@@ -165,7 +165,7 @@ export function applyTemplate(clip: Clip, template: Template, brandColor?: strin
   if (rule && ran && rule.overSeconds === ran.overSeconds && rule.keepSeconds === ran.keepSeconds)
     design.pauseAuto = ran;
   const lookTitle = look.title && withTitleHome(look.title, { layout: design.layout }, design);
-  const title = mergeTemplateTitle(lookTitle, own.title);
+  const title = mergeTemplateTitle(lookTitle, own.title && withTitleHome(own.title, own, design));
   if (title) design.title = title;
   const captionHome = captionHomeOf({ ...design, positionPreset: title?.positionPreset });
   const staysPlaced = look.captionOffsetY === undefined && canCaptionsStay(clip, captionHome);
