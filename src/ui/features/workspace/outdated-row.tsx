@@ -11,6 +11,9 @@ export function OutdatedRow() {
   const clips = useEditor((state) => state.project.clips);
   const notes = useMemo(() => clips.map(outdatedNote), [clips]);
   const [closed, setClosed] = useState<readonly string[]>([]);
+  // What was put right is told again when it comes back.
+  const stillClosed = closed.filter((each) => notes.includes(each));
+  if (stillClosed.length < closed.length) setClosed(stillClosed);
   const note = notes.find((each) => each && !closed.includes(each));
   if (!note) return null;
   return (
