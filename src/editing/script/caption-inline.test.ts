@@ -35,6 +35,7 @@ test('a price of more or fewer words is corrected wherever its words are shown',
     { type: 'duplicate-clip', ...at, newClipId: 'copy', title: '' },
     { type: 'trim-segment', clipId: 'copy', segmentId: 'copy-1', sourceStart: 1, sourceEnd: 4 },
     { type: 'add-segment', ...at, segmentId: 'again', sourceStart: 0, sourceEnd: 4, repeat: true },
+    { type: 'set-caption-times', ...at, captionId: 'again-w0', times: { from: 0.2, to: 3 } },
   );
   const linesIn = ({ clips }: Project) =>
     clips.flatMap(({ segments }) => segments.map(({ captions }) => captions[0]!.text));

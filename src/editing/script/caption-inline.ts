@@ -58,11 +58,11 @@ function figureFixes({ clips, transcript }: Project, caption: Caption, text: str
       text: fixed(sentence.text),
     }),
   );
-  // Lines that the user has written don't follow what is said.
+  // Lines that the user has written or timed don't follow what is said.
   const written = clips.flatMap(({ id: clipId, segments }) =>
     segments.flatMap(({ captions }) =>
       captions
-        .filter((line) => line.editedByUser && isSame(line))
+        .filter((line) => (line.editedByUser || line.hand) && isSame(line))
         .map(
           ({ captionId, text: line }): EditCommand => ({
             type: 'edit-caption-text',
