@@ -84,6 +84,13 @@ test('a corrected price is corrected on its card and in other texts, in every cl
     copied,
   );
   expect(cardsOf(typed(heard, '오늘은 25,900원에 왔어요'))).toEqual([['25,900원'], ['25,900원']]);
+  const segments = [{ id: 'later', sourceStart: 5, sourceEnd: 10 }];
+  const silent = edited(
+    heard,
+    { type: 'add-clip', clipId: 'silent', title: '', segments },
+    { type: 'add-layer', clipId: 'silent', layer: heard.clips[0]!.design.layers![0]! },
+  );
+  expect(cardsOf(typed(silent, '오늘은 25,900원에 왔어요'))[2]).toEqual(['25,900원']);
 });
 
 test('a title stays as it was written when a date, a word or a spelling is corrected, and an old date is told', () => {

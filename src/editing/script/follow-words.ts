@@ -140,6 +140,25 @@ function correctedLines(was: Clip, { segments }: Clip): CorrectedLine[] {
   );
 }
 
+/**
+ * Corrects the copies of a corrected element in other clips. One stays when it has a text of its own by now, or when its clip
+ * still says the old figure.
+ */
+function copyCommands(command: EditCommand, before: Project, { clips }: Project): EditCommand[] {
+  if (command.type !== 'update-layer') return [];
+  const textsIn = (clip?: Clip) => {
+    const layer = clip?.design.layers?.find(({ id }) => id === command.layerId);
+    return layer?.kind === 'text' ? [layer.text] : layer?.kind === 'motion' ? layer.lines : [];
+  };
+  const [old, next] = [before.clips, clips].map((all) =>
+    textsIn(all.find(({ id }) => id === command.clipId)),
+  ) as [string[], string[]];
+  return clips
+    .filter((clip) => same(textsIn(clip), old))
+    .filter((clip) => !old.some((text) => isOutOfDate(text, saidBy(clip), saidIn(next))))
+    .map(({ id: clipId }) => ({ ...command, clipId }));
+}
+
 /** Returns the commands that must follow an edit of caption lines. */
 export function followWords(before: Project, after: Project): EditCommand[] {
   const commands = sceneCommands(before, after);
@@ -168,6 +187,7 @@ export function followWords(before: Project, after: Project): EditCommand[] {
     }
     for (const line of lines) send(keywordCommands(now.clips[place]!, line));
   }
+  send(commands.flatMap((command) => copyCommands(command, after, now)));
   return commands;
 }
 
