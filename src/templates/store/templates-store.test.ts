@@ -52,7 +52,7 @@ test.each<[object, string | null]>([
   [{ brand: { nameFont: 'two  blanks' } }, 'brand'],
   [{ title: { mode: 'fixed', line1: 'x'.repeat(61) } }, 'title'],
   [{ title: {} }, 'title'],
-  [{ outro: { enabled: true, accentColor: '#ffffff' } }, 'outro'],
+  [{ outro: { enabled: true, accentColor: 'pink' } }, 'outro'],
   [{ thumbnail: { enabled: true, imagePath: '/a.png' } }, 'thumbnail'],
   [{ pauseAuto: { overSeconds: 1, keepSeconds: 0.3, ran: true } }, 'pauseAuto'],
   [{ captionOutlines: [{ color: 'white' }] }, 'captionOutlines'],

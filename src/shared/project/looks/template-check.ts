@@ -109,7 +109,7 @@ const DESIGN_RULES: Rules = {
       enabled: flag,
       message: text(0, limits.MAX_OUTRO_CHARS),
       contact: text(0, limits.MAX_OUTRO_CHARS),
-      accentColor: oneOf(types.CAPTION_PALETTE_COLORS),
+      accentColor: color,
       videoPath: assetPath,
     },
     ['enabled'],

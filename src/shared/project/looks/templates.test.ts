@@ -144,7 +144,7 @@ test("a template of one's own fits the store and carries nothing of the clip", (
       captionStyle: 'outline',
       captionFontPreset: 'pretendard-bold',
       brand: { name: '가'.repeat(40) },
-      outro: { enabled: true, message: '나'.repeat(80) },
+      outro: { enabled: true, message: '나'.repeat(80), accentColor: '#123456' },
       thumbnail: { enabled: true },
       pauseAuto: { overSeconds: 1, keepSeconds: 0.5 },
     },

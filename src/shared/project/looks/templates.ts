@@ -7,12 +7,10 @@ import { joinedLength } from '../cuts/cut-times.ts';
 import { MAX_BRAND_CHARS, MAX_OUTRO_CHARS } from '../editor-limits.ts';
 import { cleanLayer } from '../layers/clean-layer.ts';
 import {
-  CAPTION_PALETTE_COLORS,
   type Clip,
   type Design,
   type HexColor,
   isBrandColor,
-  isMemberOf,
   type Layer,
   MAX_LAYERS,
   roundSeconds,
@@ -281,12 +279,11 @@ export function templateFromDesign(
     };
   }
   if (outro) {
-    const { videoPath, accentColor, message, contact, ...rest } = outro;
+    const { videoPath, message, contact, ...rest } = outro;
     look.outro = {
       ...rest,
       ...(message !== undefined && { message: cappedText(MAX_OUTRO_CHARS)(message) ?? '' }),
       ...(contact !== undefined && { contact: cappedText(MAX_OUTRO_CHARS)(contact) ?? '' }),
-      ...(isMemberOf(CAPTION_PALETTE_COLORS, accentColor) && { accentColor }),
       ...(keepAssets && videoPath && { videoPath }),
     };
   }
