@@ -1,6 +1,6 @@
 import { clamp } from '../numbers.ts';
 import { wordsBetween } from '../project/captions/caption-builder.ts';
-import { splitHandLines } from '../project/captions/hand-captions.ts';
+import { linesFrom, splitHandLines } from '../project/captions/hand-captions.ts';
 import { mergeFields, text } from '../project/checks/fields.ts';
 import { cleanShots, segmentFields } from '../project/checks/project-normalize.ts';
 import { cutLength, joinedLength } from '../project/cuts/cut-times.ts';
@@ -119,7 +119,8 @@ export const cutReducers: Reducers<CutCommand> = {
       const marked = repeat ? { ...segment, repeat } : segment;
       if (start === segment.sourceStart && end === segment.sourceEnd) return marked;
       const wanted = { id: segment.id, sourceStart: start, sourceEnd: end, boundaryEditedByUser: true };
-      return rebuilt(project, wanted, marked);
+      const captions = start > segment.sourceStart ? linesFrom(start, segment.captions) : segment.captions;
+      return rebuilt(project, wanted, { ...marked, captions });
     }),
 
   'remove-segment': (project, { clipId, segmentId }) =>
@@ -140,8 +141,9 @@ export const cutReducers: Reducers<CutCommand> = {
       const left = [head, tail].reduce((sum, range) => sum + (range ? countWords(project, range) : 0), 0);
       // A removed pause contains no words, so the remaining parts still have all of them.
       const isPart = left === countWords(project, [whole.sourceStart, whole.sourceEnd]);
+      const earlier = head || !tail ? whole : { ...whole, captions: linesFrom(tail[0], whole.captions) };
       const part = (id: string, [sourceStart, sourceEnd]: SourceRange) =>
-        rebuilt(project, { id, sourceStart, sourceEnd, boundaryEditedByUser: true }, whole, isPart);
+        rebuilt(project, { id, sourceStart, sourceEnd, boundaryEditedByUser: true }, earlier, isPart);
       const parts = [
         ...(head ? [part(whole.id, head)] : []),
         ...(tail ? [part(head ? newSegmentId : whole.id, tail)] : []),

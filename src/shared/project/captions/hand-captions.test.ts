@@ -47,11 +47,10 @@ test('a hand-timed line goes on in the second part of its cut, and both parts ar
     boundaryEditedByUser: false,
     captions: [own],
   };
+  const project = { ...sampleProject, clips: [{ ...clip, segments: [song] }] };
+  const inSong = { clipId: 'clip', segmentId: 'song', newSegmentId: 'rest' };
   const split = (atSourceSeconds: number) =>
-    edited(
-      { ...sampleProject, clips: [{ ...clip, segments: [song] }] },
-      { type: 'split-segment', clipId: 'clip', segmentId: 'song', atSourceSeconds, newSegmentId: 'rest' },
-    );
+    edited(project, { type: 'split-segment', ...inSong, atSourceSeconds });
   const shown = ({ clips }: Project) =>
     clips[0]!.segments.map((part) => part.captions.map(({ text, hand }) => [text, hand?.from, hand?.to]));
   expect(shown(split(15))).toEqual([[[own.text, 13, 15]], [[own.text, 15, 17]]]);
@@ -59,6 +58,14 @@ test('a hand-timed line goes on in the second part of its cut, and both parts ar
   // Whoever follows the line finds it in the other part.
   expect(split(13.1).clips[0]!.segments[1]!.captions[0]!.captionId).toBe(own.captionId);
   expect(shown(split(16.9))).toEqual([[[own.text, 13, 17]], []]);
+  // Whoever shortens the cut at its start keeps what is left of the line.
+  expect(shown(edited(project, { type: 'trim-segment', ...inSong, sourceStart: 14, sourceEnd: 20 }))).toEqual(
+    [[[own.text, 14, 17]]],
+  );
+  const deleted = { fromSourceSeconds: 12, toSourceSeconds: 14 };
+  expect(shown(edited(project, { type: 'delete-word-range', ...inSong, ...deleted }))).toEqual([
+    [[own.text, 14, 17]],
+  ]);
 
   const at = { clipId: 'clip', captionId: 'l' };
   const changed = edited(

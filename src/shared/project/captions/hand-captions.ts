@@ -60,6 +60,14 @@ export function handCaptionsIn(
   return [...placed.values()].sort(byStart);
 }
 
+/** Lets the typed lines that are shown when a cut now starts begin there. Spoken ones follow their words again. */
+export const linesFrom = (start: SourceSeconds, captions: readonly Caption[]): Caption[] =>
+  captions.map((caption) => {
+    const { hand, wordStart } = caption;
+    const isShown = hand && hand.from < start && hand.to - start >= MIN_CAPTION_SECONDS - SLACK;
+    return isShown && wordStart === null ? { ...caption, hand: { from: start, to: hand.to } } : caption;
+  });
+
 /** The spoken line without the time that hand-timed lines need. */
 export function besideHand(line: Caption, byHand: readonly Caption[], shortest: number): Caption {
   let { fromSeconds, toSeconds } = line;
