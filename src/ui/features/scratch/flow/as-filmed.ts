@@ -3,6 +3,7 @@
 import { correctedIn } from '#editing/scratch/made/film-lines.ts';
 import { swapsOf } from '#editing/scratch/made/swap-panel.ts';
 import { addPicture, setSceneLine, showChosenPicture } from '#editing/scratch/plan/plan-edits.ts';
+import { isCorrected } from '#editing/script/figures.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { isMovie } from '#shared/scratch/ids.ts';
 import { createStore } from '#ui/kit/state/store.ts';
@@ -69,10 +70,17 @@ function withCorrection(film: Film, script: Script, at: number): Script {
   const { planned, corrected = {} } = script;
   const line = film.lines?.[at];
   if (id === undefined || line === undefined || line === (corrected[id] ?? text)) return script;
-  const scene = planned.plan.scenes.findIndex((each) => each.id === id);
+  const { plan } = planned;
+  const scene = plan.scenes.findIndex((each) => each.id === id);
+  const told = plan.scenes[scene];
+  const isAnew = told?.first && !isCorrected(told.first.text, line);
+  // The title follows what has changed since the script's first line. One that was written anew begins with what was filmed.
+  const scenes = isAnew
+    ? plan.scenes.with(scene, { ...told, text: corrected[id] ?? text, first: undefined })
+    : plan.scenes;
   return {
     ...script,
-    planned: setSceneLine(planned, scene, line),
+    planned: setSceneLine({ ...planned, plan: { ...plan, scenes } }, scene, line),
     corrected: { ...corrected, [id]: line },
   };
 }

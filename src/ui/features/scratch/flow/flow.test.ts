@@ -877,7 +877,12 @@ test('the script of a film shows its pictures, first those that were chosen in t
   expect((await shown()).slice(0, 2)).toEqual(['image new.png', 'image 2.png']);
 });
 
-test('the script of a film has its lines as they were corrected last, in the film or in the script', async () => {
+test.each([
+  ['커피는 ', '이에요.'],
+  // The user had written this line anew before it was filmed.
+  ['한 잔에 ', '만 받아요.'],
+])('a film’s script has its lines as they were corrected last, in either of them: %s…%s', async (...line) => {
+  const lineOf = (price: string) => line.join(price);
   const script = ['어서 오세요.', '커피는 3,000원이에요.', '11시에 닫아요.', '또 오세요.'];
   const plan = planOf(
     script.map((text) => ({ text })),
@@ -886,11 +891,12 @@ test('the script of a film has its lines as they were corrected last, in the fil
   core.plan.mockResolvedValueOnce({ ok: true, plan: { ...plan, hook: '커피 3,000원' } });
   await makeFilm();
   backToEarlierScript();
+  const edit = (scene: number, text: string) => editPlan((planned) => setSceneLine(planned, scene, text));
+  edit(1, lineOf('3,000원'));
   const scenes = page.get().script!.planned.plan.scenes.map(({ id, text }) => ({ id, text, prompt: '' }));
   core.pictures.mockResolvedValue({ ok: true, projectId: 'made', scenes, pictures: [] });
-  const edit = (scene: number, text: string) => editPlan((planned) => setSceneLine(planned, scene, text));
   const correctFilm = async (price: string) => {
-    const lines = script.with(1, `커피는 ${price}이에요.`);
+    const lines = script.with(1, lineOf(price));
     const spans = lines.map((_, at) => ({ start: at * 2, end: at * 2 + 2 }));
     const cuts = lines.map((text, at) => ({ sourceStart: at * 2, captions: [{ fromSeconds: 0, text }] }));
     const project = { source: { scratch: { scenes: spans } }, clips: [{ segments: cuts }] };
@@ -900,10 +906,10 @@ test('the script of a film has its lines as they were corrected last, in the fil
     return [next.hook, ...next.scenes.slice(1, 3).map(({ text }) => text)];
   };
   edit(2, '10시에 닫아요.');
-  expect(await correctFilm('3,500원')).toEqual(['커피 3,500원', '커피는 3,500원이에요.', '10시에 닫아요.']);
-  edit(1, '커피는 3,900원이에요.');
-  expect((await correctFilm('3,500원'))[1]).toBe('커피는 3,900원이에요.');
-  expect((await correctFilm('4,000원'))[1]).toBe('커피는 4,000원이에요.');
+  expect(await correctFilm('3,500원')).toEqual(['커피 3,500원', lineOf('3,500원'), '10시에 닫아요.']);
+  edit(1, lineOf('3,900원'));
+  expect((await correctFilm('3,500원'))[1]).toBe(lineOf('3,900원'));
+  expect((await correctFilm('4,000원'))[1]).toBe(lineOf('4,000원'));
 });
 
 test('a picture that a stopped film has ordered comes with the same press, and not by itself', async () => {
