@@ -111,10 +111,16 @@ export function followed(text: string, lines: readonly CorrectedLine[], said: Ke
 
 type Keys = ReadonlySet<string>;
 
-/** Who says 2~3만 원 also says 3만 원. */
+/** Who says 2~3만 원 also says 3만 원, who says 312억 원 also says 312억, and who says 3월 5일 also says 5일. */
 export const saidIn = (lines: readonly string[]): Keys =>
   new Set(
-    lines.flatMap((line) => figuresIn(line).flatMap(({ key }) => [key, ...(/\d+원$/.exec(key) ?? [])])),
+    lines.flatMap((line) =>
+      figuresIn(line).flatMap(({ key }) => [
+        key,
+        key.replace(/0{8}원$/, '억'),
+        ...(/\d+[원일]$/.exec(key) ?? []),
+      ]),
+    ),
   );
 
 /**

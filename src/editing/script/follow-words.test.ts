@@ -96,6 +96,8 @@ test('a corrected price is corrected on its card and in other texts, in every cl
 test('a title stays as it was written when a date, a word or a spelling is corrected, and an old date is told', () => {
   for (const [line, title, correctedLine, outdated] of [
     ['수업은 3월 5일에 시작해요', '3월 5일 마감', '수업은 3월 7일에 시작해요', '3월 5일 마감'],
+    ['다음 달 12일부터 받아요', '2월 12일 접수', '다음 달 21일부터 받아요', '2월 12일 접수'],
+    ['예산은 312억 원이에요', '예산 312억 투입', '예산은 321억 원이에요', '예산 312억 투입'],
     ['수업은 화요일 오전에 있어요', '화요일 개강', '수업은 수요일 오후에 있어요', '화요일 개강'],
     ['우유 반 컵을 부어요', '우유 반 컵', '우유 한 컵을 부어요', '우유 반 컵'],
     ['물 반 원액 반, 3천 원이에요', '물 반 원액 반', '물 반 원액 반, 4천 원이에요'],
