@@ -55,7 +55,7 @@ export function figuresIn(text: string): Figure[] {
     return isPrice
       ? []
       : {
-          key: withDigits(words).replaceAll(' ', ''),
+          key: withDigits(words).replace(/ |,(?=\d{3})/g, ''),
           unit: /\p{L}|%|℃/u.exec(words.replace(/^\p{L}+ |^.(?=요일)/u, ''))?.[0] ?? '',
           start,
           end,
