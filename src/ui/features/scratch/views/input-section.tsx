@@ -154,7 +154,9 @@ function PriceField({
       value={typed ?? value?.toLocaleString('ko') ?? ''}
       onChange={(text) => {
         setTyped(text);
-        onChange(priceOf(text.replace(/\s*원?\s*$/, '원')) || undefined);
+        // 1000/80 is a deposit and a rent, and one of them alone would be a wrong price.
+        const price = text.includes('/') ? 0 : priceOf(text.replace(/\s*원?\s*$/, '원'));
+        onChange(price || undefined);
       }}
       onBlur={() => setTyped(null)}
     />
