@@ -107,9 +107,15 @@ async function installPrograms(withTests) {
   await apt('install', '-y', '--no-install-recommends', ...packages);
 }
 
-/** Checks for the Node versions that the tools require, since older ones fail with unhelpful messages. */
+/** Checks for the Node versions that the tools require, since others fail with unhelpful messages. */
 function checkNode() {
   const [major, minor] = process.versions.node.split('.').map(Number);
+  // These remove no file on Windows whose path has Korean letters, and report success or crash.
+  if (process.platform === 'win32' && (major === 23 || (major === 24 && minor < 14) || major === 25)) {
+    throw new SetupError(
+      `Node.js ${process.version}은 Windows에서 한글 이름의 폴더에 있는 파일을 못 지워요. 「winget install OpenJS.NodeJS.LTS」로 새 버전을 설치하고 새 터미널에서 다시 실행해 주세요.`,
+    );
+  }
   if (major > 22 || (major === 22 && minor >= 13) || (major === 20 && minor >= 19)) return;
   throw new SetupError(
     `Node.js ${process.version}은 이 앱에 너무 오래됐어요. 20.19나 22.13, 또는 더 새 버전을 설치하고 새 터미널에서 다시 실행해 주세요.`,
