@@ -14,6 +14,7 @@ import { lacksRealFaces, makeWalk, REAL_MODEL } from '#vision/testing/real-faces
 import { PICKED } from './elements-tab.ts';
 import { distanceToFilm } from './film-frame.ts';
 import { startStandIn } from './fixtures/stand-in/stand-in.ts';
+import { translationOf } from './fixtures/stand-in/texts.ts';
 import { startVideoSite } from './fixtures/video-site/video-site.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { lacksYtDlp, newFolder } from './harness.ts';
@@ -25,6 +26,8 @@ const test = always.skipIf(!env.QX_LONG_WALK || lacksYtDlp());
 const SECONDS = 8;
 const SAID = ['오늘은 바다에 왔어요.', '파도가 생각보다 높아요.', '그래도 들어가 볼게요.'];
 const TITLE = '오늘은 바다에 왔어요';
+/** Viewers of the English film read its title, which has two lines. */
+const ENGLISH_TITLE = [TITLE, '파도가 생각보다 높아요'].map((line) => translationOf('en', line)).join(' ');
 /** The length of the short, from just before the first sentence to just after the last. */
 const FRAMES = 228;
 
@@ -185,7 +188,7 @@ async function compareWithFilm({ page, goTo, picture }: Walk, file: string) {
 async function postCopy({ page, standIn, click, press, picture }: Walk, file: string) {
   await press('홈으로');
   await click('nav ::-p-text(만든 영상)');
-  await press(LIBRARY.pick(`${TITLE} · 영어`), 'checkbox');
+  await press(LIBRARY.pick(ENGLISH_TITLE), 'checkbox');
   await picture('library');
   await click('[data-publish-picked]');
   await page.locator('[data-account=youtube][aria-pressed=true]').wait();
@@ -195,7 +198,7 @@ async function postCopy({ page, standIn, click, press, picture }: Walk, file: st
   await page.locator('[data-results=youtube]').wait();
   await picture('posted');
   const sha256 = createHash('sha256').update(readFileSync(file)).digest('hex');
-  expect(standIn.social.jobs).toMatchObject([{ platform: 'youtube', title: `${TITLE} · 영어`, sha256 }]);
+  expect(standIn.social.jobs).toMatchObject([{ platform: 'youtube', title: ENGLISH_TITLE, sha256 }]);
 }
 
 test('a link becomes a short with everything on it, which is translated, made in a batch and posted', async () => {
