@@ -26,8 +26,8 @@ const PROGRAM_TESTS = [
 ];
 const VITEST = 'node_modules/vitest/vitest.mjs';
 
-/** Tests that kill a core again and again take minutes in Wine. */
-const PATTERN = '^(?!.* is killed )';
+/** Tests that kill a core again and again, or that try each order with each mishap, take many minutes in Wine. */
+const PATTERN = '^(?!.* is killed |.*: paid once, )';
 /** Wine now and then ends a program by mistake or hangs, so what fails is tried again. */
 const TRIES = 3;
 /** More would take the processors from the tests that run beside this. */
@@ -133,12 +133,16 @@ function testFiles() {
   return [...PROGRAM_TESTS, ...files.filter((file) => isTested(readFileSync(file, 'utf8')))];
 }
 
+/** When the process of a file ends in the middle, the report calls the file passed and its other tests pending. */
+const unfinishedTest = ({ assertionResults }) => assertionResults.find(({ status }) => status === 'pending');
+
 /** Returns which tests of a file failed and why, or an empty text when one may only have been late. */
 function reasonOfTests({ message, assertionResults }) {
   const faults = assertionResults.flatMap(({ fullName, failureMessages: [fault] = [] }) =>
     fault ? `${fullName}: ${fault.split('\n')[0]}` : [],
   );
-  const told = faults.join('\n') || message;
+  const unfinished = unfinishedTest({ assertionResults });
+  const told = faults.join('\n') || message || (unfinished ? `${unfinished.fullName} never ended` : '');
   return /timed? ?out|CRASH/i.test(told) ? '' : plainWords(told);
 }
 
@@ -152,7 +156,7 @@ async function runTests(files) {
   if (isLate) throw new Error('the tests took too long');
   if (!existsSync(report)) return { failed: new Map(files.map((file) => [file, ''])), passed: 0 };
   const { testResults } = JSON.parse(readFileSync(report, 'utf8'));
-  const isSound = ({ status }) => status !== 'failed';
+  const isSound = (file) => file.status !== 'failed' && !unfinishedTest(file);
   const tests = testResults.filter(isSound).flatMap(({ assertionResults }) => assertionResults);
   return {
     failed: new Map(

@@ -207,7 +207,8 @@ async function createWorld({ flavor = 'pomka', hears }: Order) {
       ];
       await Promise.race([press(), vi.waitUntil(() => disk?.isWaitedFor(), PATIENCE_MS)]);
       const left = `${userDataDir}-left`;
-      cpSync(userDataDir, left, { recursive: true, preserveTimestamps: true });
+      // Without a filter, Node 22 crashes on Windows when the path has Korean letters.
+      cpSync(userDataDir, left, { recursive: true, preserveTimestamps: true, filter: () => true });
       disk?.empty();
       // Page and core go on in this process, so they write what they have held. Nothing of it stays.
       await world.saver?.flush();

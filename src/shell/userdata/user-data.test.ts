@@ -1,6 +1,5 @@
 import * as nodeFs from 'node:fs';
 import {
-  cpSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -12,6 +11,7 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
+import { cp } from 'node:fs/promises';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -195,7 +195,7 @@ describe('the move', () => {
     expect(undo()).toEqual({ ok: false, restoredAuth: false, reason: 'nothing' });
   });
 
-  test('lets projects find their videos, voices and pictures, also when it is undone or made by the user', () => {
+  test('lets projects find their videos, voices and pictures, also when it is undone or made by the user', async () => {
     const name = 'projects/b/project.json';
     const namesIn = (folder: string) => {
       const [voice, picture] = [join(folder, 'tts', '말.mp3'), join(folder, 'media', 'a b.png')];
@@ -222,7 +222,7 @@ describe('the move', () => {
     expect(readFileSync(join(old, name), 'utf8')).toBe(namesIn(old));
     // The user copies the folder to a new computer.
     const copy = join(base, 'new user', 'Name');
-    cpSync(old, copy, { recursive: true });
+    await cp(old, copy, { recursive: true });
     followMoveSync(copy);
     expect(readFileSync(join(copy, name), 'utf8')).toBe(namesIn(copy));
   });
