@@ -72,7 +72,14 @@ test('what a mosaic hides stays the same in every look, and its box follows', ()
   expect(mosaicOf(byHand).hides).toEqual([near({ x: 0.2, y: PLACE.y })]);
 });
 
-test('a mosaic on an inserted picture stays there in every look', () => {
+test('a new time or strength uncovers nothing that the frame no longer shows', () => {
+  const away = step(covered, look({ videoAlignX: 100 }));
+  for (const patch of [{ strength: 2 }, { to: 5 }, { to: 30 }]) {
+    expect(mosaicOf(step(away, change(patch), change(patch))).hides).toContainEqual(near(PLACE));
+  }
+});
+
+test('a mosaic follows the video under a photo, and stays on one that lies below it', () => {
   const photo = {
     id: 'photo',
     kind: 'image',
@@ -83,8 +90,11 @@ test('a mosaic on an inserted picture stays there in every look', () => {
     y: 0.3,
     w: 0.4,
   } as const;
-  const laid = step(covered, { type: 'add-layer', clipId, layer: photo });
-  expect(mosaicOf(step(laid, look({ layout: 'original-fit' })))).toMatchObject(BOX);
+  const inserted: EditCommand = { type: 'add-layer', clipId, layer: photo };
+  const whole = look({ layout: 'original-fit' });
+  expect(mosaicOf(step(step(covered, inserted), whole))).toEqual(mosaicOf(step(covered, whole)));
+  const above = step(plain, inserted, { type: 'add-layer', clipId, layer: MOSAIC });
+  expect(step(above, whole).clips[0]!.design.layers![1]).toMatchObject(BOX);
 });
 
 test('a mosaic on an inserted picture follows it to other frames and places', () => {

@@ -2,6 +2,7 @@
 
 import { coveredArea } from '#editing/layers/least-covered.ts';
 import type { Box } from '#geometry/crop-framing.ts';
+import { roundTo } from '#shared/numbers.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import type { AutomaticCommand, EditCommand, Patch } from '#shared/project/edit-commands.ts';
 import { fillsFrame, isPictureOver } from '#shared/project/layers/layer-kinds.ts';
@@ -53,38 +54,38 @@ const mosaicsOf = (clip: Clip) => layersOf(clip).filter((layer) => layer.kind ==
 /** What the user changes by hand. */
 const OWN = ['from', 'to', 'x', 'y', 'w', 'h', 'strength'] as const satisfies (keyof BlurLayer)[];
 const SIDES = ['x', 'y', 'w', 'h'] as const;
+const isBoxAsWas = (mosaic: BlurLayer, old: BlurLayer) => SIDES.every((side) => old[side] === mosaic[side]);
 
 /** A box that was rounded on its way may be this much off, as a share of the frame. */
 const ROUNDED = 0.003;
+/** A place that lies under its rounded box may stick out a little. */
+const ALMOST_ALL = 0.9;
 
 function boxOf(picture: Layer, clip: Clip): Box {
   const ratio = 'path' in picture ? pictureRatios.get()[picture.path] : undefined;
   return layerFrameRect(picture, aspectOf(clip), { ratio });
 }
 
-/** An inserted picture stays where it is when the video's picture moves, and so does a mosaic that lies on it. */
-function isOnPicture(mosaic: BlurLayer, clip: Clip): boolean {
-  const { w, h, from, to } = mosaic;
-  const below = layersOf(clip).filter(
-    (other) => isPictureOver(other) && other.from <= from && to <= other.to,
-  );
-  const boxes = below.map((other) => boxOf(other, clip));
-  return coveredArea(mosaic, boxes) > (w * h) / 2;
-}
+/** Whether more than this share of a box lies on these areas. */
+const liesOn = (box: Box, areas: Box[], share = 0.5) => coveredArea(box, areas) > box.w * box.h * share;
 
 type Picture = ImageLayer | VideoLayer;
 const picturesOf = (clip: Clip) => layersOf(clip).filter((layer): layer is Picture => isPictureOver(layer));
 
-/** The inserted picture on which a mosaic lies. */
-function pictureBelow(mosaic: BlurLayer, clip: Clip): Picture | undefined {
+/** The inserted pictures that are below a mosaic all the time. */
+function picturesBelow(mosaic: BlurLayer, clip: Clip): Picture[] {
   const layers = layersOf(clip);
-  const below = picturesOf(clip).filter(
+  return picturesOf(clip).filter(
     (other) =>
       (fillsFrame(other) || layers.indexOf(other) < layers.indexOf(mosaic)) &&
       other.from <= mosaic.from &&
-      mosaic.to <= other.to &&
-      coveredArea(mosaic, [boxOf(other, clip)]) > (mosaic.w * mosaic.h) / 2,
+      mosaic.to <= other.to,
   );
+}
+
+/** The inserted picture on which a mosaic lies. */
+function pictureBelow(mosaic: BlurLayer, clip: Clip): Picture | undefined {
+  const below = picturesBelow(mosaic, clip).filter((other) => liesOn(mosaic, [boxOf(other, clip)]));
   return below.findLast((other) => !fillsFrame(other)) ?? below.at(-1);
 }
 
@@ -141,11 +142,21 @@ function firstPlaces(mosaic: BlurLayer, clip: Clip, picture: ClipPicture): Pictu
   return secondsUnder(mosaic, picture).map((seconds) => ({ ...place, ...seconds }));
 }
 
-/** What the user has hidden by hand. Places that the clip doesn't show during the mosaic's time stay hidden. */
+/**
+ * What the user has hidden by hand. Places that the clip doesn't show during the mosaic's time stay hidden. A new time or
+ * strength uncovers nothing either that this frame shows beside the box or not at all.
+ */
 function placesByHand(mosaic: BlurLayer, old: BlurLayer, picture: ClipPicture): PicturePlace[] {
+  const places = placesUnder(mosaic, picture);
+  const under = [...placesUnder(old, picture), ...places];
   const seen = [...secondsUnder(old, picture), ...secondsUnder(mosaic, picture)];
-  const elsewhere = (old.hides ?? []).filter((place) => !seen.some((seconds) => meet(place, seconds)));
-  return [...elsewhere, ...placesUnder(mosaic, picture)];
+  const isReplaced = (place: PicturePlace) =>
+    isBoxAsWas(mosaic, old) && !mosaic.inPicture
+      ? under.some((other) => meet(place, other) && liesOn(place, [other], ALMOST_ALL))
+      : seen.some((seconds) => meet(place, seconds));
+  const stronger = (mosaic.strength ?? 1) / (old.strength ?? 1);
+  const kept = (old.hides ?? []).filter((place) => !isReplaced(place));
+  return [...kept.map((place) => ({ ...place, strength: roundTo(place.strength * stronger, 3) })), ...places];
 }
 
 /**
@@ -193,8 +204,7 @@ export function coversAfter(before: Project, after: Project): EditCommand[] {
       const old = earlier.get(mosaic.id);
       // A box that the user lays anew is no longer where it was in the picture.
       const laidAnew = mosaic.inPicture && { inPicture: null };
-      const isInPlace = old && SIDES.every((side) => old[side] === mosaic[side]);
-      const patch = old && (isInPlace ? boxOnPicture(old, was!, clip) : laidAnew);
+      const patch = old && (isBoxAsWas(mosaic, old) ? boxOnPicture(old, was!, clip) : laidAnew);
       if (patch) carried.set(mosaic.id, patch);
     }
     const carry = [...carried].map(
@@ -212,8 +222,11 @@ export function coversAfter(before: Project, after: Project): EditCommand[] {
       } else if (old?.hides) hides = placesByHand(mosaic, old, picture);
       else hides = firstPlaces(mosaic, clip, picture);
       // The box that the user has just laid stays as it is, even beside the picture.
-      const follows =
-        (old ? isMoved : mosaic.hides) && !carried.get(mosaic.id)?.inPicture && !isOnPicture(mosaic, clip);
+      const isOnPictures = liesOn(
+        mosaic,
+        picturesBelow(mosaic, clip).map((other) => boxOf(other, clip)),
+      );
+      const follows = (old ? isMoved : mosaic.hides) && !carried.get(mosaic.id)?.inPicture && !isOnPictures;
       const box = follows ? boxOver(hides, mosaic, picture) : null;
       const isOff = box && SIDES.some((side) => Math.abs(mosaic[side] - box[side]) > ROUNDED);
       const patch = { hides, ...(isOff && box) };
