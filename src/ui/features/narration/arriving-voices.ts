@@ -34,7 +34,7 @@ import {
   textOf,
 } from './narration-store.ts';
 import { forgetOnceSaved, type OrderedVoice, orderedVoices, setOrderedVoice } from './ordered-voices.ts';
-import { cutRecording, recordingOf } from './recorded-voice.ts';
+import { cutRecording, recordingOf, wordsBesidePauses } from './recorded-voice.ts';
 import { askVoice, isOwnVoice, speakLine, speechOf, spokenLine, wishOf } from './speak-line.ts';
 
 const overSource = (path: string, recording?: Narration['recording']) => ({
@@ -152,7 +152,7 @@ function noteOrdered(
  * fits whole is known to the core, which also tells what it lacks.
  */
 async function fromRecordings(
-  clip: Clip,
+  { project, clip }: LatestClip,
   request: AiVoiceRequest,
   film: StageTimeMap,
 ): Promise<CutSound | null> {
@@ -160,7 +160,7 @@ async function fromRecordings(
   const heard = [...earlierVoicesOf(clip).map(({ narration }) => narration), clip.design.narration];
   for (const { recording } of heard.reverse().filter((narration) => narration !== undefined)) {
     if (!recording || !('voice' in recording) || recording.voice !== request.voiceId) continue;
-    const path = await cutRecording(recording, film);
+    const path = await cutRecording(recording, film, wordsBesidePauses(project, clip));
     if (path && path !== recording.path) return { ok: true, path, recording };
   }
   return null;
@@ -183,7 +183,7 @@ export async function putOver(
 ): Promise<Outcome | null> {
   const parts = chosenCuts(project, clip);
   const { key, voice } = noteOrdered({ projectId: job.projectId, clip }, request, { parts, leftOut });
-  const answer = (await fromRecordings(clip, request, film)) ?? (await askVoice(voice.request));
+  const answer = (await fromRecordings({ project, clip }, request, film)) ?? (await askVoice(voice.request));
   if (!answer.ok) {
     void fetchOrdered(key);
     return answer.isLate ? COMING : failure(answer.failure);

@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createNarrationFiles } from '#audio/narration/narration-files.ts';
 import { readRecipe } from '#audio/narration/narration-stitch.ts';
-import type { VoiceRecording } from '#shared/project/project-types.ts';
+import type { SourceSpan, VoiceRecording } from '#shared/project/project-types.ts';
 import { buildStageTimeMap } from '#subtitles/stage/stage-time-map.ts';
 import { heardTones } from '../../../../test/fixtures/heard-tones.ts';
 import { cutRecording, type FilmLines } from './recorded-voice.ts';
@@ -67,6 +67,10 @@ test('a changed voice says at each moment what the film shows, whatever was cut,
   // Nobody hears that a moment is missing. What is longer has to be ordered.
   expect(await cut([[19.95, 22]])).toBeTruthy();
   expect(await cut([[20, 27]])).toBeNull();
+  // With shortened pauses, a film plays more of the pauses around its words.
+  const wider = (...words: SourceSpan[]) => cutRecording(recording, filmOf([[19.8, 26.4]]), words);
+  expect(heardAt(await wider({ start: 20, end: 26 }), [0.5, 6])).toEqual([1, 6]);
+  expect(await wider({ start: 26.2, end: 26.5 })).toBeNull();
 });
 
 test('a dub says each line where the film has it now, and is ordered only for a new line', async () => {

@@ -9,7 +9,7 @@ import type { StitchPart } from '#audio/narration/narration-stitch.ts';
 import { axisToSource, sourceToPlayed, timelineAxis } from '#editing/cuts/clip-clocks.ts';
 import { dubLines } from '#editing/translation/dub-lines.ts';
 import { lackingTranslation } from '#editing/translation/translate-captions.ts';
-import type { PlayedSeconds } from '#shared/clocks.ts';
+import type { PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { roundTo } from '#shared/numbers.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import {
@@ -18,14 +18,18 @@ import {
   type RecordedDub,
   type RecordedSpeech,
   roundSeconds,
+  type SourceSpan,
   type VoiceRecording,
 } from '#shared/project/project-types.ts';
 import { MIN_STITCH_SECONDS } from '#shared/speech.ts';
 import type { StageTimeMap } from '#subtitles/stage/stage-time-map.ts';
 import { parentSegmentId } from '#timing/segment-transitions.ts';
+import { SILENCE_TRIM_PRESETS } from '#timing/segment-trim.ts';
 
 /** Seconds. Nobody notices that so little of the speech is missing. */
 const MISSED_SECONDS = 0.1;
+/** The most that a film with shortened pauses adds at either end of a cut. */
+const ADDED_PAUSE_SECONDS = SILENCE_TRIM_PRESETS.normal.maxExpandEndSeconds;
 const TINY_SECONDS = 0.001;
 
 /** The lines of a dub as the film plays them. */
@@ -48,6 +52,10 @@ export async function filmOf(project: Project, clip: Clip): Promise<StageTimeMap
   const answer = payload && (await qxDesktop!.shorts.stage.captions(payload).catch(() => null));
   return answer?.timeMap ?? null;
 }
+
+/** The words between which a film with shortened pauses may play more of a pause. Any other film plays what the user chose. */
+export const wordsBesidePauses = ({ transcript }: Project, { design }: Clip) =>
+  (design.silenceTrimMode ?? 'off') === 'off' ? undefined : transcript?.words;
 
 /** Returns a function that converts times of the clip to those of its film. */
 function timesInFilm(clip: Clip, { spans, ids, playbackSpeed }: StageTimeMap) {
@@ -76,11 +84,15 @@ export function linesInFilm(clip: Clip, film: StageTimeMap, lang: string): FilmL
   };
 }
 
-/** Returns null when the film plays speech that wasn't recorded. */
+/** Returns null when the film plays speech that wasn't recorded. Without `words`, all that it plays counts as speech. */
 function placeSpeech(
   { spans: recorded, speed }: RecordedSpeech,
   { spans, playbackSpeed }: StageTimeMap,
+  words?: readonly SourceSpan[],
 ): PlacedPart[] | null {
+  const isPause = (from: SourceSeconds, to: SourceSeconds) =>
+    to - from <= ADDED_PAUSE_SECONDS + TINY_SECONDS &&
+    words?.every(({ start, end }) => Math.min(end, to) - Math.max(start, from) <= MISSED_SECONDS);
   let length = 0;
   const parts = recorded.map(({ start, end }) => {
     length += end - start;
@@ -95,7 +107,7 @@ function placeSpeech(
         .filter(({ end }) => end > time + TINY_SECONDS)
         .sort((one, other) => startIn(one) - startIn(other));
       const start = part ? Math.min(startIn(part), sourceEnd) : sourceEnd;
-      if (start - time > MISSED_SECONDS) return null;
+      if (start - time > MISSED_SECONDS && !isPause(time, start)) return null;
       time = part ? Math.min(part.end, sourceEnd) : sourceEnd;
       if (!part || time <= start) continue;
       placed.push({
@@ -152,6 +164,7 @@ function placeLines(
 export async function cutRecording(
   recording: VoiceRecording,
   said: StageTimeMap | FilmLines,
+  words?: readonly SourceSpan[],
 ): Promise<string | null> {
   let placed: PlacedPart[] | null = null;
   let recorded = 0;
@@ -159,7 +172,7 @@ export async function cutRecording(
     placed = placeLines(recording, said);
     recorded = recording.lines.reduce((sum, { seconds }) => sum + seconds, 0);
   } else if ('spans' in recording && 'spans' in said) {
-    placed = placeSpeech(recording, said);
+    placed = placeSpeech(recording, said, words);
     recorded = recording.spans.reduce((sum, { start, end }) => sum + end - start, 0) / recording.speed;
   }
   if (!placed) return null;
@@ -188,7 +201,8 @@ export async function recordedVoice(
   recording: VoiceRecording,
 ): Promise<string | null> {
   const film = await filmOf(project, clip);
-  if (!film || !('lang' in recording)) return film && cutRecording(recording, film);
+  if (!film || !('lang' in recording))
+    return film && cutRecording(recording, film, wordsBesidePauses(project, clip));
   if (lackingTranslation(clip, recording.lang).length > 0) return null;
   return cutRecording(recording, linesInFilm(clip, film, recording.lang));
 }
