@@ -3,7 +3,7 @@
  * them again. The user's own photos and videos are named as the flow still has them, since he may have moved them.
  */
 import { mkdir } from 'node:fs/promises';
-import { extname, join } from 'node:path';
+import { basename, extname, join } from 'node:path';
 import { isWholeWithin } from '#ai/create/field-rules.ts';
 import { fileExists } from '#kit/file-facts.ts';
 import { failed } from '#shared/answer.ts';
@@ -48,7 +48,8 @@ async function seedScene(
     await addPicked(picked.scratchPickedVideos, stored);
     return { kind, clip: clip && { ...clip, path: stored, start: 0, end: clip.end - clip.start } };
   }
-  const name = `seed-${scene}${extname(file).toLowerCase()}`;
+  // The new flow gets a copy of this one's files, too. Those seeded for an earlier version must not replace its own.
+  const name = `seed-${basename(to)}-${scene}${extname(file).toLowerCase()}`;
   // The credit of a stock photo is stored in a file beside it, which is copied too.
   const placed = await placeInto(to, stored, name, credit && { credit });
   if (placed.ok) return { kind: isMovie(name) ? 'video' : 'image', file: name, credit };

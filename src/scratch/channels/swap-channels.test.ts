@@ -427,15 +427,17 @@ test('a new take gets the swapped pictures, and a stock photo with its credit', 
     ask('seed', { flow: 'take', scenes, swaps: { 0: { image: 'image-1.png' } } });
   expect(await seed([15])).toEqual({ ok: false, reason: 'invalid' });
   expect((await seed([0, 2, 2, 3, 7, -1, '1'])).scenes).toEqual({
-    0: { kind: 'image', file: 'seed-0.png' },
-    2: { kind: 'image', file: 'seed-2.png', credit: CREDIT },
+    0: { kind: 'image', file: 'seed-take-0.png' },
+    2: { kind: 'image', file: 'seed-take-2.png', credit: CREDIT },
     3: { kind: 'card' },
     7: null,
   });
   const take = join(root, 'take');
-  expect(readFileSync(join(take, 'seed-0.png')).equals(readFileSync(join(dir, 'image-1.png')))).toBe(true);
+  expect(readFileSync(join(take, 'seed-take-0.png')).equals(readFileSync(join(dir, 'image-1.png')))).toBe(
+    true,
+  );
 
-  const scenes = ['seed-0.png', 'seed-2.png'].map((preview) => ({
+  const scenes = ['seed-take-0.png', 'seed-take-2.png'].map((preview) => ({
     pick: 'image' as const,
     preview,
     credit: { ...CREDIT, text: 'made up' },
