@@ -29,7 +29,7 @@ const coarse = (picture: Uint8Array) =>
 const PHOTOS = Array.from({ length: 12 }, (_, index) => `${index + 1}.jpg`);
 /** This photo is stored sideways, and only its EXIF data turns it upright. */
 const TURNED = '2.jpg';
-/** The last photo is a blurred copy of the one before it. */
+/** The last photo is a blurred copy of the one before it, taken at the same moment. */
 const [SHARP, BLURRED] = PHOTOS.slice(-2) as [string, string];
 
 /** Draws spots of colour. The first six photos are from one day and the others from the next. */
@@ -37,7 +37,8 @@ async function makePhoto(name: string, index: number): Promise<string> {
   const path = join(folder, name);
   const random = seededRandom(name === BLURRED ? PHOTOS.indexOf(SHARP) : index);
   const spots = Uint8Array.from({ length: 3 * 12 * 9 }, () => 256 * random());
-  const [day, hour] = [index < 6 ? '10' : '11', String(9 + (index % 6)).padStart(2, '0')];
+  const hour = String(9 + (Math.min(index, PHOTOS.indexOf(SHARP)) % 6)).padStart(2, '0');
+  const day = index < 6 ? '10' : '11';
   const picture = sharp(spots, { raw: { width: 12, height: 9, channels: 3 } })
     .resize(800, 600, { kernel: 'cubic' })
     .withMetadata({ orientation: name === TURNED ? 6 : 1 })

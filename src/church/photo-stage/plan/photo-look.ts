@@ -51,6 +51,8 @@ export interface PhotoLook {
   sharp: number;
   /** Difference hash with 16 hexadecimal digits, for finding similar pictures. */
   hash: string;
+  /** The same only in copies of a picture. */
+  print?: string;
   video?: ClipFacts;
 }
 

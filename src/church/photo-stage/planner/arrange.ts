@@ -19,10 +19,25 @@ interface Arrangement {
 /** With this many photos, and their cards and name plates, a plan stays within its limit of scenes. */
 export const MAX_SHOTS = 300;
 const TWIN_BITS = 6;
+/** Photos taken within this many milliseconds belong together. */
+export const BURST_MS = 10_000;
+/** Photos that were cut out by hand differ less in width. */
+const SMALL_COPY = 0.9;
 
 function byTimeTaken({ look: one }: Shot, { look: other }: Shot): number {
   if (!one.takenAt || !other.takenAt) return Number(!one.takenAt) - Number(!other.takenAt);
   return one.takenAt < other.takenAt ? -1 : Number(one.takenAt > other.takenAt);
+}
+
+/**
+ * Whether two photos that look alike can show the same moment. People in front of one wall and cards of one design look
+ * alike, too. Without times, only a copy counts, which is the same or clearly smaller.
+ */
+function isSameMoment({ look: large }: Shot, { look: small }: Shot): boolean {
+  if (large.takenAt && small.takenAt)
+    return Math.abs(Date.parse(large.takenAt) - Date.parse(small.takenAt)) <= BURST_MS;
+  const isSame = large.print !== undefined && large.print === small.print;
+  return isSame || small.width < SMALL_COPY * large.width;
 }
 
 const pixelsOf = ({ look }: Shot) => look.width * look.height;
@@ -39,7 +54,9 @@ function twinsOf(shots: Shot[]): Map<Shot, Shot> {
     (one, other) => pixelsOf(other) - pixelsOf(one) || other.look.sharp - one.look.sharp,
   );
   for (const shot of bySharpness) {
-    const twin = sharpest.find(({ look }) => hammingOf(look.hash, shot.look.hash) <= TWIN_BITS);
+    const twin = sharpest.find(
+      (other) => hammingOf(other.look.hash, shot.look.hash) <= TWIN_BITS && isSameMoment(other, shot),
+    );
     if (!twin) sharpest.push(shot);
     else if (!shot.cell.kept && !shot.cell.caption?.trim()) twins.set(shot, twin);
   }

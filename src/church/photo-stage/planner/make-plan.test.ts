@@ -101,17 +101,25 @@ describe('the planner', () => {
     expect(cards.map(({ texts }) => texts[0]!.text)).toEqual(['2000년', '2010년']);
   });
 
-  it('sets the duller of two twins aside until it is taken back', () => {
-    const hashes = { dull: 'ff0000000000003f', sharp: 'ff00000000000000', other: 'ff00000000007f00' };
-    const looks = Object.entries(hashes).map(([file, hash]) =>
-      look(file, null, { hash, sharp: file === 'sharp' ? 0.9 : 0.2 }),
-    );
+  it('sets twins and small copies aside until they are taken back, but nobody else at the same wall', () => {
+    const looks = [
+      look('dull', '01T09:00:00', { hash: 'ff0000000000003f' }),
+      look('sharp', '01T09:00:09', { hash: 'ff00000000000000', sharp: 0.9 }),
+      look('other', '01T09:00:09', { hash: 'ff00000000007f00' }),
+      look('next person', '01T09:00:30', { hash: 'ff00000000000000' }),
+      look('card', null, { hash: '00ff000000000000' }),
+      look('next card', null, { hash: '00ff000000000000' }),
+      look('copy', null, { hash: '00ff000000000000', width: 720, height: 480 }),
+    ];
     const aside = (changes = {}) =>
       arrangeMedia(looks, { media: cellsOf(looks, changes), reordered: false }).aside.map(
         ({ cell, like }) => [cell.id, like],
       );
-    expect(aside()).toEqual([['dull', 'sharp']]);
-    expect(aside({ dull: { kept: true } })).toEqual([]);
+    expect(aside()).toEqual([
+      ['dull', 'sharp'],
+      ['copy', 'card'],
+    ]);
+    expect(aside({ dull: { kept: true }, copy: { kept: true } })).toEqual([]);
   });
 
   it('cuts nobody short on a full board, and keeps captions off faces', () => {

@@ -5,7 +5,7 @@ import { lengthOf } from '../kit/split-text.ts';
 import { leadingOf, sizeOf } from '../kit/text-block.ts';
 import type { PhotoTexts } from '../plan/photo-content.ts';
 import type { PartId, StageAspect, StageText, TextRole, ThemeTokens } from '../plan/stage-plan.ts';
-import type { Look, Shot } from './arrange.ts';
+import { BURST_MS, type Look, type Shot } from './arrange.ts';
 import { haveRoom } from './cells.ts';
 import { oneLine, versePages } from './text-fit.ts';
 import { facesStayAbove, headsFit } from './views.ts';
@@ -16,8 +16,6 @@ export interface Sketch {
   texts: StageText[];
 }
 
-/** Photos taken within this many milliseconds share a scene. */
-const BURST_MS = 10_000;
 const GROUP_PARTS: PartId[] = ['single', 'pair', 'trio'];
 /** Pixels from the board's bottom to the words on a photo. */
 const WORDS_INSET = 110;

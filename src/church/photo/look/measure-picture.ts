@@ -1,4 +1,5 @@
 /** Makes a picture's upright copies and all measurements in a single run of ffmpeg. */
+import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { exifTurnFilter } from '#geometry/picture-source.ts';
@@ -98,6 +99,7 @@ export async function measurePicture(picture: Picture, number: string, setting: 
     const { stderr: log } = await tools.ffmpeg(shrinkArgs(picture, to), { signal });
     const size = imageSize(await readFile(to.norm));
     if (DECODE_BROKEN.test(log) || !size) throw new Refused('unreadable');
+    const gray = await readFile(to.gray);
     const facts = {
       normPath: to.norm,
       thumbPath: to.thumb,
@@ -105,7 +107,8 @@ export async function measurePicture(picture: Picture, number: string, setting: 
       height: size.height,
       luma: lumaOf(log),
       tone: toneOf(log),
-      sharp: sharpnessOf(await readFile(to.gray)),
+      sharp: sharpnessOf(gray),
+      print: createHash('sha1').update(gray).digest('hex'),
       hash: dhashOf(await readFile(to.hash)),
       person: await personIn(await readFile(to.person), setting),
     };

@@ -24,7 +24,7 @@ const VIDEO = {
   mediaInfo: { durationSeconds: 900, width: 1920, height: 1080 },
 };
 
-/** The number in the file name is the hour at which the photo was taken. */
+/** The number in the file name is the second at which the photo was taken. */
 function lookOf(file: string): PageLook {
   const size = { width: 400, height: 300, faces: [] };
   const video = { ...size, duration: 9, hasAudio: true, motion: [], cuts: [] };
@@ -40,7 +40,7 @@ function lookOf(file: string): PageLook {
     luma: 0.5,
     tone: { u: 0, v: 0, sat: 0.3 },
     taken: '2025-08-14',
-    takenAt: `2025-08-14T${file.replace(/\D/g, '').padStart(2, '0')}:00:00`,
+    takenAt: `2025-08-14T09:00:${file.replace(/\D/g, '').padStart(2, '0')}`,
     sharp: file.includes('blurred') ? 0.1 : 0.5,
     hash: (file.includes('twin') ? 'a' : '0').repeat(16),
   };
