@@ -311,11 +311,12 @@ test('a text goes to its place unless a page gets it, its user stops it, or its 
   const { onLostText, send, restart, storedText, ledger } = setUp();
   const laid: unknown[] = [];
   const PATH = '/api/longform-plan';
+  let isOpen = true;
   const press = (place: string, signal?: AbortSignal, timeoutMs = 60_000) => {
     const call = { path: PATH, json: { sentences: [{ text: place }] }, place, signal, timeoutMs } as const;
     return ledger().duringPageRequest(
       () => ledger().call({ ...call, bearer: 'required' }, send),
-      () => true,
+      () => isOpen,
     );
   };
   const fetchAll = async () => {
@@ -340,11 +341,15 @@ test('a text goes to its place unless a page gets it, its user stops it, or its 
   answer(answered({ plan: {} }));
   await vi.waitUntil(() => onLostText.mock.calls.length === 4);
   send.mockResolvedValue(answered({ plan: {} }));
+  isOpen = false;
+  await press('page reloaded');
+  expect(onLostText).toHaveBeenCalledTimes(5);
+  isOpen = true;
   await press('pressed again');
   await vi.waitUntil(() => storedText().includes('receivedAt'));
   restart();
   await fetchAll();
-  expect(laid.sort()).toEqual(['lost', 'took too long']);
+  expect(laid.sort()).toEqual(['lost', 'page reloaded', 'took too long']);
 
   // What wasn't laid waits for the same wish.
   send.mockClear();

@@ -620,6 +620,8 @@ export function createLedger({
       const told = asRecord(result) ?? {};
       const failure = page.isUnstored ? 'unstored' : 'useless';
       if (isWaiting()) for (const end of page.endings) void end(told.ok === false ? failure : 'used');
+      // The page was reloaded meanwhile, so its result has to come by itself.
+      else if (page.orders.length > 0) onLostText?.();
       const { orders, isRepeated } = page;
       return told.ok === true && orders.length > 0 ? { ...result, orders, isRepeated } : result;
     },
