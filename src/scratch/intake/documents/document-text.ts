@@ -20,25 +20,32 @@ export function captionText(text: string): string {
 /** Returns one line for each paragraph. `prefix` is the XML namespace prefix of the elements. */
 export function xmlRunsText(xml: string, prefix: string): string {
   const [run, paragraph] = [`${prefix}:t`, `${prefix}:p`];
+  // Without these characters, "세트 2 15,000원" would read "세트 215,000원".
   const marks = new Map([
     [`${prefix}:tab`, '\t'],
     [`${prefix}:br`, '\n'],
     [`${prefix}:linebreak`, '\n'],
+    [`${prefix}:nbspace`, ' '],
+    [`${prefix}:fwspace`, ' '],
+    [`${prefix}:hyphen`, '-'],
+    [`${prefix}:nobreakhyphen`, '-'],
   ]);
   const pieces: string[] = [];
   let isInRun = false;
-  // Word stores text boxes twice, for programs that don't support them. The second copy is skipped.
-  let isSecond = false;
+  // Word stores text boxes twice, for programs that don't support them. Hancom keeps what was deleted while changes were
+  // tracked, such as an old price. The second copy and the deleted text are skipped.
+  let isSkipped = false;
   scanTags(
     xml,
     (_tag, name, isEnd, isSelfClosing) => {
-      if (name === 'mc:fallback') isSecond = !isEnd && !isSelfClosing;
+      if (name === 'mc:fallback') isSkipped = !isEnd && !isSelfClosing;
+      else if (/^hp:delete(?:begin|end)$/.test(name)) isSkipped = name === 'hp:deletebegin';
       else if (name === run) isInRun = !isEnd && !isSelfClosing;
       else if (name === paragraph && (isEnd || isSelfClosing)) pieces.push('\n');
-      else if (!isEnd && marks.has(name)) pieces.push(marks.get(name)!);
+      else if (!isEnd && !isSkipped && marks.has(name)) pieces.push(marks.get(name)!);
     },
     (text) => {
-      if (isInRun && !isSecond) pieces.push(decodeXML(text));
+      if (isInRun && !isSkipped) pieces.push(decodeXML(text));
     },
   );
   return tidyLines(pieces.join(''));

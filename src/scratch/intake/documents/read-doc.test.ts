@@ -127,8 +127,12 @@ describe('word processors', () => {
       name: `Contents/section${number}.xml`,
       content: `<!DOCTYPE x [<!ENTITY own SYSTEM "file:///etc/passwd">]><hp:p><hp:t>${text}</hp:t>밖</hp:p>`,
     });
-    const hwpx = zipOf([section(10, '열&own;'), section(0, '영<hp:lineBreak/>&#x3042;'), section(2, '둘')]);
-    expect(await read('a.hwpx', hwpx)).toMatchObject({ text: '영\nあ\n둘\n열&own;' });
+    const hwpx = zipOf([
+      section(10, '열&own;'),
+      section(0, '영<hp:lineBreak/>&#x3042;'),
+      section(2, '2<hp:fwSpace/>9,900원<hp:deleteBegin/>8,000원<hp:deleteEnd/>'),
+    ]);
+    expect(await read('a.hwpx', hwpx)).toMatchObject({ text: '영\nあ\n2 9,900원\n열&own;' });
   });
 });
 
