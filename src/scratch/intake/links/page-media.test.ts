@@ -57,6 +57,14 @@ it('reads on behind a broken block of product data, and drops a rating out of te
   expect((await pageMedia(html.join(''), 'https://a.test/')).facts).toEqual({ price: 16720, reviews: 12 });
 });
 
+it('takes the price after a discount', async () => {
+  const html = [
+    '<meta property="product:sale_price:amount" content="15000">',
+    '<script type="application/ld+json">{"@type": "Product", "offers": {"price": 20000}}</script>',
+  ];
+  expect((await pageMedia(html.join(''), 'https://a.test/')).facts).toEqual({ price: 15_000 });
+});
+
 it('takes no price in another currency for won', async () => {
   const priceOf = async (priceCurrency?: string) => {
     const json = JSON.stringify({ '@type': 'Product', offers: { price: '29.99', priceCurrency } });

@@ -3,7 +3,7 @@ import type { LinkFacts } from '#shared/scratch/read-types.ts';
 import { attrOf, scanTagsInTurns } from '../markup.ts';
 import { outsideUrl } from './network/outside-address.ts';
 import { articleBodyRegion, BLOG_BODY_CLASS, classRegion, elementRegion } from './page-text.ts';
-import { otherProductHref, positive, productFacts, storeShotOf } from './product-rules.ts';
+import { otherProductHref, positive, productFacts, salePrice, storeShotOf } from './product-rules.ts';
 import { appStoreOf, isUnder, SITES } from './sites.ts';
 
 export const FOUND_MAX = { images: 60, videos: 5 };
@@ -55,6 +55,7 @@ export async function pageMedia(html: string, pageAddress: string): Promise<Foun
   const store = appStoreOf(new URL(pageAddress));
   const blogBody = classRegion(BLOG_BODY_CLASS);
   const articles = [elementRegion('article'), articleBodyRegion()];
+  const metas = new Map<string, string>();
   /** For each open link, whether it or a surrounding link leads to another product. */
   const links: boolean[] = [];
 
@@ -87,6 +88,7 @@ export async function pageMedia(html: string, pageAddress: string): Promise<Foun
     if (name === 'a') links.push(links.at(-1) || otherProductHref(attribute('href'), pageAddress));
     if (name === 'meta') {
       const key = attribute('property') || attribute('name');
+      metas.set(key, attribute('content'));
       if (/^og:image(?::url)?$/i.test(key)) add('images', attribute('content'));
       if (/^og:video(?::url|:secure_url)?$/i.test(key)) add('videos', attribute('content'));
     }
@@ -98,5 +100,6 @@ export async function pageMedia(html: string, pageAddress: string): Promise<Foun
 
   const product = productFacts(jsonLdBlocks(html), positive);
   for (const address of product.images) add('images', address);
-  return { images: [...found.images], videos: [...found.videos], facts: linkFactsOf(product) };
+  const price = salePrice((key) => metas.get(key) ?? '', positive) ?? product.price;
+  return { images: [...found.images], videos: [...found.videos], facts: linkFactsOf({ ...product, price }) };
 }

@@ -27,6 +27,15 @@ export function positive(value: unknown): number | undefined {
   return Number.isFinite(number) && number > 0 ? number : undefined;
 }
 
+/**
+ * Returns the price that a shop names as the reduced one. Its other data often have only the price before the discount.
+ * `meta` returns the content of a page's meta tag. `read` must be the function `positive`.
+ */
+export function salePrice(meta: (key: string) => string, read: typeof positive): number | undefined {
+  const currency = meta('product:sale_price:currency') || meta('product:price:currency') || 'KRW';
+  return currency === 'KRW' ? read(meta('product:sale_price:amount')) : undefined;
+}
+
 interface ProductFacts extends LinkFacts {
   name?: string;
   images: string[];

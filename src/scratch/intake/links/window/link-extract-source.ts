@@ -3,7 +3,7 @@
  * `Tools`.
  */
 import { STREAM_LIST } from '../page-media.ts';
-import { otherProductHref, positive, productFacts, storeShotOf } from '../product-rules.ts';
+import { otherProductHref, positive, productFacts, salePrice, storeShotOf } from '../product-rules.ts';
 import { SITES } from '../sites.ts';
 import { ANSWER_MAX } from './window-answer.ts';
 
@@ -26,7 +26,7 @@ const SELECTORS = {
   blogPictures: '.se-main-container img',
 };
 
-const RULES = { otherProductHref, positive, productFacts, storeShotOf };
+const RULES = { otherProductHref, positive, productFacts, salePrice, storeShotOf };
 const TABLES = {
   selectors: SELECTORS,
   max: ANSWER_MAX,
@@ -205,7 +205,7 @@ function extractInPage(tools: Tools) {
   const { max } = tools;
   const blocks = selected('script[type="application/ld+json"]', 10).map((script) => script.textContent ?? '');
   const product = tools.productFacts(blocks, tools.positive);
-  const price = product.price ?? shownPrice(tools);
+  const price = tools.salePrice(metaValue, tools.positive) ?? product.price ?? shownPrice(tools);
   const heads = [
     product.name && `상품명: ${product.name}`,
     price && `판매가: ${Math.round(price).toLocaleString('en-US')}원`,
