@@ -21,6 +21,7 @@ it('lets through what only looks like one', () => {
   const pages = [
     { text: `${page.text} Access Denied` },
     { title: '로그인 없이 사는 법' },
+    { title: '로봇청소기' },
     { text: '', apollo: '{}' },
   ];
   expect(pages.filter((fields) => cleanWindowResult({ ...page, ...fields }).blocked)).toEqual([]);

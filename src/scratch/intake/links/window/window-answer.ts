@@ -22,7 +22,7 @@ export const ANSWER_MAX = {
 /** Characters. Further down, these words probably belong to the page's subject and not to a blocked page. */
 const BLOCK_WORDS_REACH = 2000;
 const BLOCK_WORDS =
-  /로봇|captcha|접근이 제한|access denied|are you a robot|보안 문자|비정상적인 접근|사용권한이 (?:없|제한)/i;
+  /로봇(?:이 아[니닌님닙]|인지| 여부)|captcha|접근이 제한|access denied|are you a robot|보안 문자|비정상적인 접근|사용권한이 (?:없|제한)/i;
 const LOGIN_PAGE = new RegExp(
   `^https?://(?:${SITES.portal.login.replaceAll('.', '\\.')}|(?:login|accounts)\\.[^/]*)/|/(?:nidlogin|login|signin)(?:[./?]|$)`,
   'i',
