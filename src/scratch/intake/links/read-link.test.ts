@@ -93,6 +93,7 @@ it.each([
   ['an app store', 'play.google.com', send(LONG), 'fetch', { app: true }],
   ['a refusal', 'a.test', send('', {}, 429), 'window', { reason: 'blocked', shop: true }],
   ['a shop without text', 'smartstore.naver.com', send('<div>'), 'window', { reason: 'blocked', shop: true }],
+  ['a login', 'login.test', send('아이디 찾기'), 'window', { reason: 'blocked' }],
   ['a page without text', 'a.test', send('<div>'), 'window', { reason: 'failed' }],
   ['a missing page', 'a.test', send(LONG, {}, 404), undefined, { reason: 'failed' }],
 ])('chooses the stage for %s', async (_name, host, answer, via, withoutWindow) => {

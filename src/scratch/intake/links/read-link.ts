@@ -18,7 +18,7 @@ import { apolloOf, parseBlock, placeFactsOf, placeIdOf, placeText } from './plac
 import { type SavedLinkMedia, type SaveOptions, saveLinkMedia } from './save-media.ts';
 import { appStoreOf, isShopHost } from './sites.ts';
 import { type HostTurns, takeWindowTurn } from './window/link-window.ts';
-import { type ShownPage, WINDOW_TEXT_MIN, type WindowAnswer } from './window/window-answer.ts';
+import { LOGIN_PAGE, type ShownPage, WINDOW_TEXT_MIN, type WindowAnswer } from './window/window-answer.ts';
 
 /** A page with less text than this probably loads the rest by script. */
 const LINK_THIN_TEXT = 500;
@@ -42,6 +42,9 @@ export interface ReadLink extends LinkText, SavedLinkMedia {
   /** Set for the map page of a place. */
   place?: true;
 }
+
+/** Members' pages lead to a login, whose few words would become the film's material. */
+const isWalled = ({ text, url }: LinkText) => text.length < LINK_THIN_TEXT && LOGIN_PAGE.test(url);
 
 type FullDeps = FetchDeps & { media: LinkMediaOptions };
 
@@ -110,6 +113,7 @@ async function readWithMedia(link: string, deps: FullDeps): Promise<ReadLink | L
   const hasFewPhotos = facts.price !== undefined && images.length < PRODUCT_PHOTOS_MIN;
   const wantsWindow = isShop || hasFewPhotos || page.text.length < LINK_THIN_TEXT;
   const shown = wantsWindow ? await readShown(url, page, deps) : null;
+  if (!shown && isWalled(page)) return { ...failed('blocked'), ...(isShop && { shop: true }) };
   return marked(
     shown ?? {
       ok: true,
@@ -132,5 +136,7 @@ export async function readLink(
 ): Promise<LinkText | LinkFailure> {
   if (media) return readWithMedia(link, { ...deps, media });
   const page = await fetchPage(link, deps);
-  return page.ok ? { ok: true, url: page.url, title: page.title, text: page.text } : failed(page.reason);
+  if (!page.ok) return failed(page.reason);
+  if (isWalled(page)) return failed('blocked');
+  return { ok: true, url: page.url, title: page.title, text: page.text };
 }

@@ -23,7 +23,7 @@ export const ANSWER_MAX = {
 const BLOCK_WORDS_REACH = 2000;
 const BLOCK_WORDS =
   /로봇(?:이 아[니닌님닙]|인지| 여부)|captcha|접근이 제한|access denied|are you a robot|보안 문자|비정상적인 접근|사용권한이 (?:없|제한)/i;
-const LOGIN_PAGE = new RegExp(
+export const LOGIN_PAGE = new RegExp(
   `^https?://(?:${SITES.portal.login.replaceAll('.', '\\.')}|(?:login|accounts)\\.[^/]*)/|/(?:nidlogin|login|signin)(?:[./?]|$)`,
   'i',
 );
