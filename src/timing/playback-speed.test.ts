@@ -90,7 +90,7 @@ test('pieces never drift from the running length', () => {
   expect(segmentFrameCounts([0.01, 1], 30)).toEqual([1, 29]);
   expect(segmentSampleCount(15, 30)).toBe(24000);
   expect(segmentAudioFilter(30, 30, 48000, 1.5)).toBe(
-    '[0:a]atempo=1.5,aresample=48000:async=1:first_pts=0,' +
+    '[0:a]aresample=48000:async=1:first_pts=0,atempo=1.5,' +
       `aformat=sample_fmts=s16,${IN_STEREO},apad=whole_len=48000,atrim=end_sample=48000[sa]`,
   );
 });

@@ -51,8 +51,9 @@ export function segmentAudioFilter(
   const samples = segmentSampleCount(frames, frameRate, sampleRate);
   const faded = Math.round(JUMP_FADE_SECONDS * sampleRate);
   const chain = [
-    ...getRateAudioFilter(rate).split(',').filter(Boolean),
     `aresample=${sampleRate}:async=1:first_pts=0`,
+    // This filter goes by the number of samples, so all silence must already be in.
+    ...getRateAudioFilter(rate).split(',').filter(Boolean),
     'aformat=sample_fmts=s16',
     IN_STEREO,
     `apad=whole_len=${samples}`,
