@@ -4,7 +4,7 @@ import { flushFile } from '#kit/atomic-file.ts';
 import { rename, rm } from '#kit/patient-files.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
-import { isFastStartMp4, mp4AtomOrderOf } from '#media/mp4-boxes.ts';
+import { isFastStartMp4 } from '#media/mp4-boxes.ts';
 
 const REWRITTEN = ['.mp4', '.m4v', '.mov'];
 /**
@@ -19,16 +19,21 @@ const TIMEOUT_MS = 10 * 60_000;
  */
 const PLAYED = ['-map', '0:V:0?', '-map', '0:a:0?'];
 
-async function lacksIndex(path: string, resolveMediaBinary: ResolveMediaBinary, signal?: AbortSignal) {
-  if ((await mp4AtomOrderOf(path)).includes('moov')) return false;
-  const args = ['-v', 'error', '-show_entries', 'format=format_name', '-of', 'csv=p=0', path];
+/** Seconds. Most files begin earlier than this. */
+const LATE_START = 0.1;
+
+async function readHead(path: string, resolveMediaBinary: ResolveMediaBinary, signal?: AbortSignal) {
+  const asLines = ['-of', 'default=nw=1:nk=1'];
+  const args = ['-v', 'error', '-show_entries', 'format=format_name,start_time', ...asLines, path];
   const { stdout } = await runProcess(resolveMediaBinary('ffprobe'), args, { timeoutMs: TIMEOUT_MS, signal });
-  return WITHOUT_INDEX.test(stdout.trim());
+  const [format, start] = stdout.split('\n');
+  return { lacksIndex: WITHOUT_INDEX.test(format!), startsLate: Number(start) > LATE_START };
 }
 
 /**
  * Gives a stored video an index at its beginning, so that the page can play it immediately and every program finds its
- * pictures. Nothing is encoded again. Never throws: if this fails, the video stays as it is.
+ * pictures. It also lets the video begin at 0, because ffmpeg counts from the first picture or sound, but the page from
+ * 0. Nothing is encoded again. Never throws: if this fails, the video stays as it is.
  */
 export async function ensureFastStartMp4(
   copyPath: string,
@@ -38,9 +43,10 @@ export async function ensureFastStartMp4(
   const extension = extname(copyPath).toLowerCase();
   const rewritten = `${copyPath}.faststart${extension}`;
   try {
-    const isLate = REWRITTEN.includes(extension) && !(await isFastStartMp4(copyPath));
-    if (!isLate && !(await lacksIndex(copyPath, resolveMediaBinary, signal))) return;
-    const format = isLate ? [] : ['-f', 'mp4'];
+    const isMp4 = REWRITTEN.includes(extension);
+    const { lacksIndex, startsLate } = await readHead(copyPath, resolveMediaBinary, signal);
+    if (!lacksIndex && !startsLate && (!isMp4 || (await isFastStartMp4(copyPath)))) return;
+    const format = isMp4 && !lacksIndex ? [] : ['-f', 'mp4'];
     await runProcess(
       resolveMediaBinary('ffmpeg'),
       ['-y', '-i', copyPath, ...PLAYED, '-c', 'copy', '-movflags', '+faststart', ...format, rewritten],

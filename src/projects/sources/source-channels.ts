@@ -50,10 +50,8 @@ export function registerSourceChannels(
     const { signal, end } = beginDownloadStop();
     try {
       let video = (await intake()?.prepare(path, asker)) ?? null;
-      let known: Partial<QxVideoFile> = {};
       if (!video) {
-        const mediaInfo = await checkVideo(path, services.probe);
-        if (mediaInfo) known = { mediaInfo };
+        await checkVideo(path, services.probe);
         const onRead = wholePercents((progress) =>
           pushToAsker(asker, 'qx:shorts:youtube:progress', progress),
         );
@@ -61,7 +59,6 @@ export function registerSourceChannels(
       }
       const { persistMs = 0 } = video;
       return await services.createVideoFilePayload(video.filePath, {
-        ...known,
         name: video.originalName,
         sourceType: 'local-file',
         preparationTimings: {

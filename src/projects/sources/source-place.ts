@@ -104,20 +104,13 @@ async function writeAll(file: FileHandle, bytes: Buffer, position: number): Prom
  * Whether the file with a copy's name is really that copy. Its size may differ from the source's only if it was
  * rewritten with its index at the beginning, which happens to complete files only.
  */
-export async function isCopyUsable(copyPath: string, source: string, sourceSize: number): Promise<boolean> {
+export async function isCopyUsable(copyPath: string, sourceSize: number): Promise<boolean> {
   const copy = await stat(copyPath).catch(() => null);
   if (!copy?.isFile() || copy.size === 0) return false;
   if (copy.size === sourceSize) return true;
-  const isIndexFirst = async (path: string) => {
-    const order = await mp4AtomOrderOf(path);
-    const [index, pictures] = [order.indexOf('moov'), order.indexOf('mdat')];
-    return index === -1 || pictures === -1 ? null : index < pictures;
-  };
-  return (
-    (await mp4BoxesCompleteOf(copyPath)) &&
-    (await isIndexFirst(source)) !== true &&
-    (await isIndexFirst(copyPath)) === true
-  );
+  const order = await mp4AtomOrderOf(copyPath);
+  const [index, pictures] = [order.indexOf('moov'), order.indexOf('mdat')];
+  return index !== -1 && index < pictures && (await mp4BoxesCompleteOf(copyPath));
 }
 
 /**

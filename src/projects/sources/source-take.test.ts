@@ -260,6 +260,16 @@ test('a copy that could not be written with its index in front is rewritten, or 
   expect(readdirSync(base).filter((name) => name.includes('faststart'))).toEqual([]);
 });
 
+test('a recording whose times begin at 5 s is stored with times as players count them', async () => {
+  for (const extension of ['mp4', 'mkv']) {
+    const recording = given(`later.${extension}`);
+    ffmpeg('-i', phone, '-c', 'copy', '-output_ts_offset', '5', recording);
+    const { filePath } = await library.persistShortsSourceVideo(settle(recording));
+    const firstSecond = ffmpeg('-copyts', '-i', filePath, '-map', '0:v', '-to', '1', '-f', 'framemd5', '-');
+    expect(firstSecond.match(/^0,/gm)?.length, extension).toBeGreaterThan(20);
+  }
+});
+
 test("of a phone's two sounds a copy keeps the one that everybody can play", async () => {
   const spatial = given('spatial.mov');
   const four = ['-f', 'lavfi', '-i', 'anoisesrc=d=4,aformat=channel_layouts=4.0'];

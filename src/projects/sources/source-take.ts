@@ -70,7 +70,7 @@ export function createSourceTake(services: SourceTakeServices) {
 
       const filePath = join(sourceMediaDir, `${digest}-${before.size}${extension}`);
       return await inTurn(filePath, async () => {
-        if (await isCopyUsable(filePath, source, before.size)) return { filePath, reused: true };
+        if (await isCopyUsable(filePath, before.size)) return { filePath, reused: true };
         if (isOwnFile) await linkOrCopy(source, staged);
         // The copy that seemed to exist was another video of the same size. So this one is read again, and must not
         // have changed in between.
