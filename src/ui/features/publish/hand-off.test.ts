@@ -32,11 +32,13 @@ test('once the film is made, its post opens; who edits another clip by now stays
   const screenAfter = async (clipId: string) => {
     go({ screen: 'editor', projectId: project.id });
     editor.open(project, 'clip');
-    vi.spyOn(makeJobs, 'exportOneClip').mockImplementation(async () => {
-      editor.openClip(clipId);
-      return { clipId: 'clip' } as Awaited<ReturnType<typeof makeJobs.exportOneClip>>;
-    });
-    await reuseOrReExport();
+    const made = { clipId: 'clip' } as Awaited<ReturnType<typeof makeJobs.exportOneClip>>;
+    const make = vi.spyOn(makeJobs, 'exportOneClip').mockResolvedValue(made);
+    const opened = reuseOrReExport();
+    // The list of films is still being read.
+    editor.openClip(clipId);
+    await opened;
+    expect(make.mock.lastCall![1]!.clip!.id).toBe('clip');
     return placeNow().screen;
   };
   expect(await screenAfter('clip')).toBe('publish');

@@ -11,7 +11,7 @@ import { isSocialPlatform, POST_LIMITS } from '#shared/social.ts';
 import { auth } from '#ui/account/auth-store.ts';
 import { openSheet } from '#ui/account/sheets.ts';
 import { makeJobs } from '#ui/editor/controls/workspace-actions.ts';
-import { editor } from '#ui/editor/project/editor-store.ts';
+import { type EditorState, editor } from '#ui/editor/project/editor-store.ts';
 import { pushNotices } from '#ui/features/inbox/inbox-store.ts';
 import { renderNotices } from '#ui/features/inbox/render-notices.ts';
 import { go, placeNow } from '#ui/places/place.ts';
@@ -170,11 +170,14 @@ export async function finishedUploads(projectId: string, clipIds: readonly strin
   return clipIds.flatMap((id) => rows.find(({ clipId }) => clipId === id) ?? []);
 }
 
-/** Exports the open clip. Returns undefined when that failed or was cancelled. A posted file is never overwritten. */
-async function exportOpenClip(earlier: LibraryItem | undefined): Promise<LibraryItem | undefined> {
-  const { project, clip } = editor.get();
+/**
+ * Exports the clip that was open when the user asked. Returns undefined when that failed or was cancelled. A posted file
+ * is never overwritten.
+ */
+async function exportShown(shown: EditorState, earlier: LibraryItem | undefined) {
+  const { project, clip } = shown;
   const replace = earlier?.marks.length === 0 ? earlier.path : undefined;
-  if (!clip || !(await makeJobs.exportOneClip({ replace }))) return undefined;
+  if (!clip || !(await makeJobs.exportOneClip({ replace }, shown))) return undefined;
   const row = await newestFilm(project.id, clip.id);
   if (!row) editor.say(PUBLISH.notListed);
   return row;
@@ -197,11 +200,12 @@ function goOnAfter(
 
 /** Posts the open clip's video. It is exported first, unless the last export is still up to date. */
 export async function reuseOrReExport(): Promise<void> {
-  const { project, clip } = editor.get();
+  const shown = editor.get();
+  const { project, clip } = shown;
   if (!clip) return;
   const earlier = await newestFilm(project.id, clip.id, clip.design.aspect ?? '9:16');
   const isCurrent = earlier && !earlier.differs && earlier.digest === clipDigest(project, clip.id);
-  const row = isCurrent ? earlier : await exportOpenClip(earlier);
+  const row = isCurrent ? earlier : await exportShown(shown, earlier);
   if (row) await goOnAfter({ projectId: project.id, clipId: clip.id }, row, () => publishFromLibrary([row]));
 }
 
@@ -242,7 +246,7 @@ export async function finishReExport(ticket: ReExportTicket): Promise<void> {
   const { publishId, index, projectId, clipId } = ticket;
   if (publishing.get().ticket !== ticket) return;
   publishing.set({ ticket: null });
-  const row = await exportOpenClip(await newestFilm(projectId, clipId));
+  const row = await exportShown(editor.get(), await newestFilm(projectId, clipId));
   const { set } = publishing.get();
   if (set?.id === publishId) {
     if (row) replaceFilm(set, index, row);
