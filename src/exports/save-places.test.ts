@@ -79,9 +79,10 @@ test('the first quick save of all makes a folder and stays with it', async () =>
   const { pickSavePath, takeTicket, quickSave } = places();
   const picked = await pickSavePath({ title: '말/끝', quick: true, first: true });
   expect(picked).toMatchObject({ canceled: false, name: '말-끝.mp4', quick: true });
-  expect(takeTicket((picked as { ticket: string }).ticket)).toBe(
-    join(root, 'videos', 'Product', '말-끝.mp4'),
-  );
+  expect(takeTicket((picked as { ticket: string }).ticket)).toEqual({
+    path: join(root, 'videos', 'Product', '말-끝.mp4'),
+    isNew: true,
+  });
   expect(existsSync(join(root, 'videos', 'Product'))).toBe(true);
   rmSync(join(root, 'videos', 'Product'), { recursive: true });
   expect(await quickSave.place()).toMatchObject({ ready: false, first: true });
@@ -103,7 +104,7 @@ test('a file that the dialog did not ask about is not overwritten', async () => 
   const saved = async (typed: string) => {
     dialog.typed = join(root, 'a', typed);
     const picked = await pickSavePath({ title: '말' });
-    return takeTicket((picked as { ticket: string }).ticket)?.slice(root.length + 3);
+    return takeTicket((picked as { ticket: string }).ticket)?.path.slice(root.length + 3);
   };
   writeFileSync(join(root, 'a', '강의.mp4'), '');
   expect(await saved('강의.mp4')).toBe('강의.mp4');
@@ -156,7 +157,7 @@ test('an earlier film is replaced only when it is there as it was made, and neve
 test("a check's run saves to its own folder and remembers nothing", async () => {
   const { pickSavePath, takeTicket, asked, quickSave } = places({ smoke: true });
   const picked = await pickSavePath({ title: '말' });
-  expect(takeTicket((picked as { ticket: string }).ticket)).toBe(join(root, 'smoke', '말.mp4'));
+  expect(takeTicket((picked as { ticket: string }).ticket)?.path).toBe(join(root, 'smoke', '말.mp4'));
   await quickSave.idle();
   expect(asked).toEqual([]);
   expect(() => readFileSync(join(root, 'last.json'))).toThrow();

@@ -36,6 +36,12 @@ interface SavePlaceServices {
   readExports: () => Promise<readonly ExportRecord[]>;
 }
 
+interface FilmPlace {
+  path: string;
+  /** No file had this path when it was chosen. Another film may be finished there before this one begins. */
+  isNew?: boolean;
+}
+
 /** The user may have edited the film with another program, or saved something else under its name. */
 async function isAsMade({ path, fingerprint }: ExportRecord): Promise<boolean> {
   if (!fingerprint) return (await fileSize(path)) > 0;
@@ -46,13 +52,13 @@ export type SavePlaces = ReturnType<typeof createSavePlaces>;
 
 export function createSavePlaces(services: SavePlaceServices) {
   const { askSavePath, quickSave, videosDir, smokeOutputDir } = services;
-  const tickets = new Map<string, string>();
+  const tickets = new Map<string, FilmPlace>();
 
   const readExports = async () => (await services.readExports().catch(() => null)) ?? [];
 
-  const ticketFor = (path: string) => {
+  const ticketFor = async (path: string) => {
     const ticket = randomUUID();
-    tickets.set(ticket, path);
+    tickets.set(ticket, { path, isNew: !(await fileExists(path)) });
     for (const oldest of tickets.keys()) {
       if (tickets.size <= MAX_TICKETS) break;
       tickets.delete(oldest);
@@ -110,23 +116,23 @@ export function createSavePlaces(services: SavePlaceServices) {
       if (typeof replace === 'string') {
         const made = replaceTarget(await readExports(), { path: replace, ...clip });
         return made && (await isAsMade(made))
-          ? { ...ticketFor(made.path), replace: true }
+          ? { ...(await ticketFor(made.path)), replace: true }
           : { canceled: true, replace: false };
       }
       if (quick === true) {
         const name = textOf(title);
         const path = await quickSave.pathFor(name, { first: first === true });
-        return path ? { ...ticketFor(path), quick: true } : { canceled: true, quick: false };
+        return path ? { ...(await ticketFor(path)), quick: true } : { canceled: true, quick: false };
       }
       const path = await askShortSavePath(title, clipOf(clip));
       return path ? ticketFor(path) : { canceled: true };
     },
 
-    /** Returns the path of a ticket, which can't be used again. Null for an unknown or outdated one. */
-    takeTicket(ticket: string): string | null {
-      const path = tickets.get(ticket) ?? null;
+    /** Returns the place of a ticket, which can't be used again. Null for an unknown or outdated one. */
+    takeTicket(ticket: string): FilmPlace | null {
+      const place = tickets.get(ticket) ?? null;
       tickets.delete(ticket);
-      return path;
+      return place;
     },
   };
 }

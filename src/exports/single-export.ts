@@ -37,10 +37,10 @@ export function createSingleExport(services: SingleExportServices) {
     if (typeof videoPath !== 'string' || !videoPath) throw new Error(NO_CUTS_TEXT);
 
     const { saveTicket, projectId, library } = options;
-    const wanted =
+    const { path: wanted, isNew } =
       typeof saveTicket === 'string' && saveTicket
-        ? savePlaces.takeTicket(saveTicket)
-        : await savePlaces.askShortSavePath(asRecord(candidate)?.title, clipOf(library));
+        ? (savePlaces.takeTicket(saveTicket) ?? {})
+        : { path: await savePlaces.askShortSavePath(asRecord(candidate)?.title, clipOf(library)) };
     if (!wanted) return { canceled: true };
 
     const job = {
@@ -55,6 +55,7 @@ export function createSingleExport(services: SingleExportServices) {
       (id) =>
         renderShortPayloadToFile(payload, wanted, {
           dropTempDir: true,
+          isNew,
           onProgress(progress) {
             jobBoard.progress(id, { percent: progress.percent, started: true });
             pushToAsker(event, 'qx:shorts:render-progress', { ...progress, index: 0, count: 1 });

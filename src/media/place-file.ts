@@ -10,25 +10,28 @@ const freePathBeside = (path: string) =>
   chooseExportPath({
     dir: dirname(path),
     // The held file may have a number already.
-    fileName: basename(path).replace(/ \(\d+\)(?=\.\w+$)/, ''),
+    fileName: basename(path).replace(/ \(\d{1,3}\)(?=\.\w+$)/, ''),
     exists: fileExists,
     ownerOf: async () => null,
   });
 
 /**
  * Writes what the user saves, and returns its path. An existing file at the wanted path stays intact until the new one
- * is complete. If another program keeps the old one open, the new one gets the next free name.
+ * is complete. If another program keeps the old one open, the new one gets the next free name. `isNew` tells that the
+ * wanted name was free when it was chosen. A file that has taken it since then stays, too.
  */
 export async function saveThrough(
   wanted: string,
   write: (temporaryPath: string) => Promise<unknown>,
+  isNew = false,
 ): Promise<string> {
   const temporaryPath = replaceTempPath(wanted, randomUUID());
   try {
     await write(temporaryPath);
     try {
-      await rename(temporaryPath, wanted);
-      return wanted;
+      const path = isNew && (await fileExists(wanted)) ? await freePathBeside(wanted) : wanted;
+      await rename(temporaryPath, path);
+      return path;
     } catch (error) {
       if (!isHeld(error)) throw error;
       const free = await freePathBeside(wanted);
@@ -42,5 +45,5 @@ export async function saveThrough(
 }
 
 /** Copies a finished film or picture from its work folder to the place that the user chose. Returns its path. */
-export const saveFinishedFile = (finished: string, wanted: string): Promise<string> =>
-  saveThrough(wanted, (temporaryPath) => copyFile(finished, temporaryPath, constants.COPYFILE_FICLONE));
+export const saveFinishedFile = (finished: string, wanted: string, isNew?: boolean): Promise<string> =>
+  saveThrough(wanted, (path) => copyFile(finished, path, constants.COPYFILE_FICLONE), isNew);

@@ -69,6 +69,7 @@ export function registerBatchChannels(
       jobBoard.progress(row, { phase, title, percent: percentOf(0), started: false });
       const rendering = renderShortPayloadToFile(payload, wanted, {
         dropTempDir: true,
+        isNew: true,
         onProgress(progress) {
           const percent = percentOf(progress.percent);
           jobBoard.progress(row, { percent, started: true });

@@ -9,6 +9,7 @@ import { pushToAsker } from '#bridge/push.ts';
 import { fillTo, geometryFor } from '#geometry/aspects.ts';
 import { pickFillFraming, sourceCropRect } from '#geometry/crop-framing.ts';
 import { rotatedBox } from '#geometry/turn-mirror.ts';
+import { fileExists } from '#kit/file-facts.ts';
 import { sourceFileStats } from '#media/source-path.ts';
 import { angleFaceFraming, faceFramingAt } from '#render/cameras/angle-framing.ts';
 import { computeFaceFramings } from '#render/cuts/cut-framing.ts';
@@ -196,6 +197,7 @@ export async function exportCapcutVideo(
 
   const rendering = services.renderShortPayloadToFile({ ...payload, captionStyle: 'none' }, wanted, {
     dropTempDir: true,
+    isNew: !(await fileExists(wanted)),
     onProgress: (progress) =>
       pushToAsker(event, 'qx:shorts:capcut:progress', { ...progress, index: 0, count: 1 }),
   });

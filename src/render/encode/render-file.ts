@@ -44,6 +44,8 @@ const NO_CUTS_LEFT_TEXT = '남아 있는 유효한 컷이 없습니다. 뺀 줄�
 export interface FileRenderOptions extends RenderPlanOptions, RenderProfile {
   /** Deletes the temporary folder. Runs without a window can keep it for inspection. */
   dropTempDir?: boolean;
+  /** No file had the film's path when it was chosen, so none may be replaced. */
+  isNew?: boolean;
   onProgress?: (progress: RenderProgress) => void;
   /** How many parts are encoded at the same time. By default as many as the computer can run. */
   encoders?: number;
@@ -199,7 +201,7 @@ export function createFileRender(services: FileRenderServices) {
       await assembleFilm(clips, { ...around, payload, plan, profile: options, settings, body });
     }
     if (!(await mp4BoxesCompleteOf(film))) throw new Error(CUT_OFF_TEXT);
-    const savedPath = await saveFinishedFile(film, outputPath);
+    const savedPath = await saveFinishedFile(film, outputPath, options.isNew);
     if (savedPath !== outputPath) warnings.add('film-held');
     progress.finish();
 

@@ -10,7 +10,7 @@ import { askOpenPath } from '#exports/open-dialog.ts';
 import type { AskSavePath } from '#exports/save-dialog.ts';
 import { causeOf, savingInto } from '#exports/save-failure.ts';
 import type { Box } from '#geometry/crop-framing.ts';
-import { fileSize } from '#kit/file-facts.ts';
+import { fileExists, fileSize } from '#kit/file-facts.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import { parseProgress } from '#media/ffmpeg/encode-progress.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
@@ -125,6 +125,7 @@ export function createFreeTools(services: FreeToolServices) {
     });
     if (!wanted) return { canceled: true };
     if (await isSameFile(input.path, wanted)) return failed('same-file');
+    const isNew = !(await fileExists(wanted));
 
     const finalOptions = await placed(options, input);
     const marks = await probe.fileMarks(input.path);
@@ -157,7 +158,7 @@ export function createFreeTools(services: FreeToolServices) {
         await dropRenderTempDir(tempDir);
       }
     };
-    const outputPath = await savingInto(dirname(wanted), saveThrough(wanted, write));
+    const outputPath = await savingInto(dirname(wanted), saveThrough(wanted, write, isNew));
     toolOutputs.add(outputPath);
     return { ok: true, outputPath, name: basename(outputPath), sizeBytes: await fileSize(outputPath) };
   }

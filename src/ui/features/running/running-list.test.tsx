@@ -38,7 +38,7 @@ test('of several films, each is named, and those that wait for another say so', 
       }),
     finishFilm: async () => ({}),
     showShortsRenderNotification() {},
-    savePlaces: { takeTicket: () => `${tmpdir()}/a.mp4` },
+    savePlaces: { takeTicket: () => ({ path: `${tmpdir()}/a.mp4` }) },
     batchStop: createBatchStop(),
     exportFolder: { resolveBatchFolder: async () => ({ folder: tmpdir() }) },
   } as never;

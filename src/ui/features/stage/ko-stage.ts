@@ -46,7 +46,7 @@ export const WARNING_TEXTS: Readonly<Record<string, string>> = {
   'outro-video-unavailable': '뒤 영상을 읽을 수 없어서 빠졌어요.',
   'thumbnail-unavailable': '썸네일 이미지를 읽을 수 없어서 빠졌어요.',
   'brand-mark-unavailable': '로고를 읽을 수 없어서 빠졌어요.',
-  'film-held': '전에 만든 파일이 다른 프로그램에서 열려 있어서 새 이름으로 저장했어요.',
+  'film-held': '같은 이름의 파일을 바꿀 수 없어서 새 이름으로 저장했어요.',
 };
 
 /** Returns an empty text when nothing is missing. */
