@@ -1,8 +1,9 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtemp, readdir, readFile, rm, stat, utimes, writeFile } from 'node:fs/promises';
+import { mkdtemp, readdir, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { rename } from '#kit/patient-files.ts';
 import { createSpeech, registerNarrationChannels } from './narration-channels.ts';
 import { createNarrationFiles } from './narration-files.ts';
 import { recipeNameOf, stitchName } from './narration-stitch.ts';
@@ -26,7 +27,7 @@ async function setUp() {
 }
 
 test('a track is joined once, and made again from its recipe while its sentences are there', async () => {
-  const { inputs, files, ask, runs } = await setUp();
+  const { dir, inputs, files, ask, runs } = await setUp();
   const recipe = { inputs, totalSeconds: 3 };
   const [{ path }, twin] = await Promise.all([ask('stitch', recipe), ask('stitch', recipe)]);
   expect([twin, runs()]).toEqual([{ ok: true, path, cached: false, seconds: 3 }, 1]);
@@ -53,10 +54,12 @@ test('a track is joined once, and made again from its recipe while its sentences
   expect(await ask('read', { path: '/etc/hosts' })).toEqual({ ok: false });
 
   await rm(path);
-  const kept = await readFile(recipeNameOf(path));
-  await writeFile(recipeNameOf(path), JSON.stringify({ inputs, totalSeconds: 5 }));
-  expect(await files.ensureNarrationFile(path)).toBe('gone');
-  await writeFile(recipeNameOf(path), kept);
+  // After the user's data has moved, the recipe names the same sentences by other paths.
+  const moved = { path: join(dir, 'moved.mp3'), at: 0 };
+  await rename(inputs[0]!.path, moved.path);
+  await writeFile(recipeNameOf(path), JSON.stringify({ inputs: [moved, inputs[1]], totalSeconds: 3 }));
+  expect(await files.ensureNarrationFile(path)).toBe('ok');
+  await rm(path);
   await rm(inputs[1]!.path);
   expect(await files.ensureNarrationFile(path)).toBe('gone');
   expect(await files.ensureNarrationFile(`/elsewhere/${basename(path)}`)).toBe('outside');

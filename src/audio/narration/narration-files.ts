@@ -13,7 +13,7 @@ import { createNarrationGate } from './narration-gate.ts';
 import {
   isStitchName,
   partNameOf,
-  recipeFor,
+  readRecipe,
   recipeNameOf,
   type StitchRecipe,
   stitchArgs,
@@ -55,8 +55,7 @@ export function createNarrationFiles({ getTtsDir, resolveMediaBinary }: Narratio
   }
 
   /** Stage, render and page may request the same track at once, but it is written only once. */
-  function runNarrationStitch(recipe: StitchRecipe): Promise<StitchAnswer> {
-    const name = stitchName(recipe);
+  function runNarrationStitch(recipe: StitchRecipe, name = stitchName(recipe)): Promise<StitchAnswer> {
     const running =
       narrationStitchJobs.get(name) ??
       runNarrationStitchOnce(recipe, name)
@@ -80,9 +79,10 @@ export function createNarrationFiles({ getTtsDir, resolveMediaBinary }: Narratio
       const name = basename(path);
       if (!isStitchName(name)) return 'gone';
       const kept = await readFile(join(getTtsDir(), recipeNameOf(name))).catch(() => null);
-      const recipe = recipeFor(name, jsonOf(kept));
+      const recipe = readRecipe(jsonOf(kept));
       if (!recipe?.inputs.every((sentence) => gate.isNarrationPathAllowed(sentence.path))) return 'gone';
-      return (await runNarrationStitch(recipe)).ok ? 'ok' : 'gone';
+      // Projects know the track by this name. Its recipe would give another one after the user's data has moved.
+      return (await runNarrationStitch(recipe, name)).ok ? 'ok' : 'gone';
     },
   };
 }

@@ -79,12 +79,6 @@ export function stitchName({ inputs, totalSeconds }: StitchRecipe): string {
   return `stitch-${createHash('sha1').update(told).digest('hex').slice(0, 16)}.m4a`;
 }
 
-/** Returns null for a recipe that was changed or belongs to another track. */
-export function recipeFor(name: string, value: unknown): StitchRecipe | null {
-  const recipe = readRecipe(value);
-  return recipe && stitchName(recipe) === name ? recipe : null;
-}
-
 /** Without fading in and out, a part that begins or ends within a sound would click. */
 const FADE_SECONDS = 0.01;
 
