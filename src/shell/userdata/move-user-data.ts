@@ -1,6 +1,7 @@
 import { join } from 'node:path';
+import { replacePrivateFileSync, temporaryPathOf } from '#kit/atomic-file.ts';
 import { fileStamp } from '#shared/local-time.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import { dirHasData, type FolderProbe, type Fs, userDataFs } from './folder-probe.ts';
 import { renamePathsSync } from './moved-paths.ts';
 
@@ -106,13 +107,15 @@ export function moveUserDataSync(
   return { ok: true, marker: join(to, MOVED_MARKER) };
 }
 
-/** Returns null when the file is missing or damaged. */
-function readPlace(folder: string, fs: Fs): string | null {
+/** Returns all places that files in the folder may still name. None when the record is missing or damaged. */
+function readPlaces(folder: string, fs: Fs): string[] {
   try {
-    const place = asRecord(JSON.parse(fs.readFileSync(join(folder, PLACE), 'utf8')))?.path;
-    return typeof place === 'string' && place !== '' ? place : null;
+    const { path, begun } = asRecord(JSON.parse(fs.readFileSync(join(folder, PLACE), 'utf8'))) ?? {};
+    return [path, ...listOf(begun)].filter(
+      (place): place is string => typeof place === 'string' && place !== '',
+    );
   } catch {
-    return null;
+    return [];
   }
 }
 
@@ -121,12 +124,17 @@ function readPlace(folder: string, fs: Fs): string | null {
  * with another user name. What fails is tried again at the next start. Only the run that holds the folder may call this.
  */
 export function followMoveSync(folder: string, fs: Fs = userDataFs): void {
-  const place = readPlace(folder, fs);
-  if (place === folder) return;
-  const before = place ?? readMovedMarker(folder, fs)?.from ?? folder;
+  const places = readPlaces(folder, fs);
+  if (places.length === 1 && places[0] === folder) return;
+  if (places.length === 0) places.push(readMovedMarker(folder, fs)?.from ?? folder);
+  const others = places.filter((place) => place !== folder);
+  const path = join(folder, PLACE);
+  const note = ([first, ...begun]: string[]) =>
+    replacePrivateFileSync(path, JSON.stringify({ path: first, begun }), temporaryPathOf(path));
   attempt(() => {
-    if (before === folder || renamePathsSync(before, folder, fs))
-      fs.writeFileSync(join(folder, PLACE), JSON.stringify({ path: folder }));
+    // The folder may be moved again while only some of its files have the present paths.
+    note([...others, folder]);
+    if (others.map((place) => renamePathsSync(place, folder, fs)).every(Boolean)) note([folder]);
   });
 }
 
@@ -171,7 +179,7 @@ export function rollbackUserDataSync(
     return fail(reasonOf(error, 'rename-failed'), lost ? { leftover, leftoverFrom: from } : {});
   }
 
-  if (readPlace(from, fs)) followMoveSync(from, fs);
+  if (readPlaces(from, fs).length > 0) followMoveSync(from, fs);
   attempt(() => fs.rmSync(join(from, MOVED_MARKER)));
   const session = join(from, SESSION);
   const restoredAuth =

@@ -225,6 +225,15 @@ describe('the move', () => {
     await cp(old, copy, { recursive: true });
     followMoveSync(copy);
     expect(readFileSync(join(copy, name), 'utf8')).toBe(namesIn(copy));
+    // Before all files could be changed there, it is moved once more.
+    const [between, last] = [join(base, 'full disk'), join(base, 'new disk')];
+    write(copy, { 'keep.json': namesIn(copy) });
+    await cp(copy, between, { recursive: true });
+    followMoveSync(between, failing({ readFileSync: readFileSyncFailing as Fs['readFileSync'] }));
+    await cp(between, last, { recursive: true });
+    followMoveSync(last);
+    for (const each of [name, 'keep.json'])
+      expect(readFileSync(join(last, each), 'utf8')).toBe(namesIn(last));
   });
 
   test('is not undone over data of the earlier application', () => {
