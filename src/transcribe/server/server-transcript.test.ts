@@ -46,10 +46,11 @@ test('a segment shares its time out among its words', () => {
 test.each<[string, unknown]>([
   ['no list', 'text'],
   ['no text', [{ start: 0, end: 1 }]],
-  ['no length', [segment(' ', 1, 1)]],
+  ['an end before the start', [segment('가', 2, 1)]],
   ['a time before the chunk', [segment('가', -1, 1)]],
   ['a start past the chunk', [segment('가', 60.1, 60.2)]],
-  ['an overlap', [segment('가', 0, 2), segment('나', 1.9, 3)]],
+  ['an overlap of more than a second', [segment('가', 0, 2), segment('나', 0.9, 3)]],
+  ['no length for a long text', [segment('바다에 왔더니 정말 시원하네요', 0, 0)]],
 ])('%s is refused', (_, segments) => {
   expect(() => assemble({ segments })).toThrow(expect.objectContaining({ reason: 'parse-failed' }));
 });
@@ -72,6 +73,21 @@ test('what seems to last longer than the sound, because its times were rounded, 
     ['오늘도', 59],
     ['감사합니다', 59.5],
     ['네', 59.6],
+  ]);
+});
+
+test('whole seconds that overlap, or leave a short word no length, keep every word in its place', () => {
+  const segments = [
+    segment('바다에', 0, 4),
+    segment('왔어요', 3, 6),
+    segment('네네', 6, 6),
+    segment('와', 6, 9),
+  ];
+  expect(assemble({ segments }).words.map(({ text, start, end }) => [text, start, end])).toEqual([
+    ['바다에', 0, 4],
+    ['왔어요', 4, 6],
+    ['네네', 6, 6.2],
+    ['와', 6.2, 9],
   ]);
 });
 

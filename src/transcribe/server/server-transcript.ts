@@ -18,9 +18,14 @@ export interface ChunkRecord extends ChunkSpan {
   words?: unknown;
 }
 
-/** Recognisers may round to whole seconds, so that the last words seem to begin after the sound's end. */
+/**
+ * Recognisers may round to whole seconds. Neighbours then seem to overlap, short ones to have no length, and the last
+ * words to begin after the sound's end.
+ */
 const ROUNDING_SEC = 1;
-/** A word that starts closer than this to its segment's end has no length left. */
+/** Length given to each character of a segment that has none. */
+const CHARACTER_SEC = 0.1;
+/** A word that starts closer than this to its end, or its segment's, has no length left. */
 const LEAST_WORD_SEC = 0.0005;
 const MAX_SPEAKER_LENGTH = 16;
 
@@ -44,7 +49,7 @@ function readSpan(value: unknown): Span | null {
     typeof start === 'number' &&
     typeof end === 'number' &&
     start >= 0 &&
-    end > start &&
+    end >= start &&
     Number.isFinite(end);
   return isSpan ? { text, start, end } : null;
 }
@@ -59,13 +64,16 @@ function readSegments({ segments, duration }: ChunkRecord): Segment[] {
     const text = span.text.trim();
     if (!text) continue;
     const last = read.at(-1);
-    if (last && span.start >= duration && span.start <= duration + ROUNDING_SEC) {
+    const start = Math.max(span.start, last?.end ?? 0);
+    const end = span.end > start ? span.end : start + text.length * CHARACTER_SEC;
+    if (Math.max(start - span.start, end - span.end) > ROUNDING_SEC) throw reasonError('parse-failed');
+    if (last && start >= duration && start <= duration + ROUNDING_SEC) {
       last.text += ` ${text}`;
       continue;
     }
-    if (span.start < (last?.end ?? 0) || span.start >= duration) throw reasonError('parse-failed');
+    if (start >= duration) throw reasonError('parse-failed');
     const speaker = typeof value.speaker === 'string' ? value.speaker.trim() : '';
-    read.push({ text, start: span.start, end: Math.min(duration, span.end), speaker });
+    read.push({ text, start, end: Math.min(duration, end), speaker });
   }
   return read;
 }
@@ -80,9 +88,10 @@ function nativeWords({ provider, words }: ChunkRecord, segments: readonly Segmen
     tokensOf(text).map((token) => {
       const word = spans[at];
       at += 1;
-      if (word?.text !== token || word.start < lastStart || word.start + LEAST_WORD_SEC >= end) return null;
+      if (word?.text !== token || word.start < lastStart) return null;
       lastStart = word.start;
-      return { ...word, end: Math.min(end, word.end) };
+      const wordEnd = Math.min(end, word.end);
+      return word.start + LEAST_WORD_SEC < wordEnd ? { ...word, end: wordEnd } : null;
     }),
   );
   const isWhole = at === spans.length && rows.every((row) => row.every((word) => word !== null));
