@@ -5,13 +5,14 @@ import type { Ledger } from '#server/orders/ledger.ts';
 import { failed } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
 import { looseNumber } from '#shared/numbers.ts';
+import { answeredCandidates } from '#shared/project/checks/recommendation.ts';
 import { newId, type Project } from '#shared/project/project-types.ts';
 import { asRecord, textOf } from '#shared/record.ts';
 import type { HeldStore } from '#shell/stores/held-results.ts';
 import type { JobBoard } from '#shell/stores/job-board.ts';
 import type { SpeedLines } from '#shell/stores/speed-lines.ts';
 import { createRunningCalls } from '../running-calls.ts';
-import { isRecommendRequest, isRecommendResponse, rebuildRecommendRequest } from './recommend-checks.ts';
+import { isRecommendRequest, rebuildRecommendRequest } from './recommend-checks.ts';
 import { RECOMMEND_PATH, type RecommendClient, recommendTag } from './recommend-client.ts';
 import type { RecommendAnswer, RecommendRequest } from './requests.ts';
 
@@ -88,7 +89,7 @@ export function registerRecommendChannels(
     });
     if (limit === null) return failed('cancelled');
     const request = { ...rebuildRecommendRequest(body, limit), ...requestExtras?.(body) };
-    if (!isRecommendRequest(request, client.rules?.lengths)) return { ok: false };
+    if (!isRecommendRequest(request)) return { ok: false };
     const { workSeconds, ask, session } = body;
     const place = projectId && ask ? { projectId, ask, session } : undefined;
     const work = () => run(request, projectId, { workSeconds, place });
@@ -97,10 +98,10 @@ export function registerRecommendChannels(
 
   ledger.layWith(RECOMMEND_PATH, async (place, body, order) => {
     const { projectId, ask, session } = asRecord(place) ?? {};
-    if (!isValidId(projectId) || !isRecommendResponse(body, client.rules)) return false;
+    const candidates = answeredCandidates(body);
+    if (!isValidId(projectId) || candidates.length === 0) return false;
     if ((await held.peek(projectId)).includes('recommend')) return null;
     const project = await loadProject(projectId);
-    const { candidates } = body;
     // When only one of two lengths has come, the page shows it, and keeps it for another press for both.
     if (!project || hasOrders(project, [order])) return false;
     const came = async () => ({ ok: true as const, candidates, orders: [order] });

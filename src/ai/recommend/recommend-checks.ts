@@ -1,26 +1,16 @@
-// Checks requests for clip proposals before they are sent, and answers before the page gets them.
+// Checks requests for clip proposals before they are sent.
 import { between, flag, text } from '#shared/project/checks/fields.ts';
 import {
   GENRE_SPOTS_MAX,
-  isCandidateSet,
-  isPieceList,
-  keepableCandidate,
   MAX_AVOID_RANGES,
   MAX_RECOMMEND_SENTENCES,
   MAX_SESSION_INSTRUCTIONS,
+  offeredLengths,
   RECOMMEND_GENRES,
-  RECOMMEND_LENGTH_KEYS,
 } from '#shared/project/checks/recommendation.ts';
-import { isMemberOf, type RecommendCandidate } from '#shared/project/project-types.ts';
+import { isMemberOf } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import type { RecommendRange, RecommendRequest } from './requests.ts';
-
-/** The rules that differ between editions. */
-export interface RecommendRules {
-  lengths?: readonly string[];
-  piecesLimit?(candidate: RecommendCandidate): number | undefined;
-  candidateOk?(candidate: RecommendCandidate): boolean;
-}
 
 const FLAGS = [
   'bundles',
@@ -58,7 +48,7 @@ function isSentence(value: unknown): boolean {
 
 export function isRecommendRequest(
   value: unknown,
-  lengths: readonly string[] = RECOMMEND_LENGTH_KEYS,
+  lengths: readonly string[] = offeredLengths(),
 ): value is RecommendRequest {
   const request = asRecord(value) ?? {};
   const absentOr = (name: string, clean: (field: unknown) => unknown) =>
@@ -102,27 +92,4 @@ export function rebuildRecommendRequest(
     request[name] = ranges.map(({ startSeconds, endSeconds }) => ({ startSeconds, endSeconds }));
   }
   return request;
-}
-
-/**
- * Whether the answer is valid. One invalid candidate makes all of it invalid. Mood and hook are checked by the page.
- */
-export function isRecommendResponse(
-  value: unknown,
-  rules?: RecommendRules,
-): value is { candidates: RecommendCandidate[] } {
-  const given = asRecord(value)?.candidates;
-  if (!Array.isArray(given) || !given.every(asRecord)) return false;
-  const candidates = given as RecommendCandidate[];
-  return (
-    // Pieces are checked separately below, because an edition may allow others than a stored session.
-    isCandidateSet({
-      candidates: candidates.map((one) => ({ ...keepableCandidate(one), pieces: undefined })),
-    }) &&
-    candidates.every(
-      (one) =>
-        (one.pieces === undefined || isPieceList(one.pieces, rules?.piecesLimit?.(one))) &&
-        (rules?.candidateOk?.(one) ?? true),
-    )
-  );
 }

@@ -1,6 +1,7 @@
 import type { Health } from '#server/own-server.ts';
 import { failed } from '#shared/answer.ts';
 import {
+  answeredCandidates,
   LEGACY_RECOMMEND_INSTRUCTIONS,
   MAX_SESSION_INSTRUCTIONS,
 } from '#shared/project/checks/recommendation.ts';
@@ -8,7 +9,6 @@ import { asRecord } from '#shared/record.ts';
 import { type AiServer, offers } from '../ai-server.ts';
 import { createRunningCalls } from '../running-calls.ts';
 import type { AiFeatureName } from '../server-types.ts';
-import { isRecommendResponse, type RecommendRules } from './recommend-checks.ts';
 import type { RecommendAnswer, RecommendRequest } from './requests.ts';
 
 export const RECOMMEND_PATH = '/api/recommend';
@@ -32,10 +32,7 @@ export const recommendTag = (projectId: string | null, more: boolean) =>
 export type RecommendClient = ReturnType<typeof createRecommendClient>;
 
 /** Asks the server which clips a transcript contains. Never rejects. */
-export function createRecommendClient(
-  server: AiServer,
-  { rules, timeoutMs = TIMEOUT_MS }: { rules?: RecommendRules; timeoutMs?: number } = {},
-) {
+export function createRecommendClient(server: AiServer, { timeoutMs = TIMEOUT_MS } = {}) {
   const calls = createRunningCalls();
   /**
    * Whether the server accepts longer instructions. It doesn't become false again, because the page already allows the
@@ -64,9 +61,8 @@ export function createRecommendClient(
       timeoutMs,
       signal,
     });
-    if (answer.kind === 'ok' && isRecommendResponse(answer.body, rules)) {
-      return { ok: true, candidates: answer.body.candidates };
-    }
+    const candidates = answer.kind === 'ok' ? answeredCandidates(answer.body) : [];
+    if (candidates.length > 0) return { ok: true, candidates };
     if (answer.kind === 'refused') {
       const { instructions = '', avoidRanges, wishMust } = request;
       if (answer.status === 400 && instructions.length > LEGACY_RECOMMEND_INSTRUCTIONS)
@@ -79,7 +75,6 @@ export function createRecommendClient(
   }
 
   return {
-    rules,
     /** `place` tells where scenes belong that come without another press. */
     recommend: (request: RecommendRequest, { tag, place }: { tag?: string; place?: unknown } = {}) =>
       calls.run(tag, (signal) => ask(request, signal, place)),

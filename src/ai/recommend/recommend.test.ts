@@ -6,7 +6,6 @@ import { sampleProject } from '#shared/testing/sample-project.ts';
 import { createJobBoard } from '#shell/stores/job-board.ts';
 import { createLongformClient } from '../longform/longform-client.ts';
 import { type RecommendServices, registerRecommendChannels } from './recommend-channels.ts';
-import { isRecommendResponse } from './recommend-checks.ts';
 import { createRecommendClient } from './recommend-client.ts';
 
 const SENTENCE = { text: '안녕하세요', start: 0, end: 2 };
@@ -175,17 +174,6 @@ test('an answer that was lost is told from a refusal, since the same request can
     throw new Error('gone');
   });
   expect(await ask(BODY)).toEqual({ ok: false, reason: 'network' });
-});
-
-test.each<[object, boolean]>([
-  [{ pieces: [range(10, 20), range(0, 10)], mood: 7, hookAt: 'soon' }, true],
-  [{ pieces: [range(0, 10), range(5, 15)] }, false],
-  [{ pieces: [0, 1, 2, 3, 4, 5].map((at) => range(at, at + 1)) }, false],
-  [{ score: 100.5 }, false],
-  [{ score: null }, false],
-  [{ endSeconds: 0 }, false],
-])('an answer with %j is usable: %s', (change, isUsable) => {
-  expect(isRecommendResponse({ candidates: [CANDIDATE, { ...CANDIDATE, ...change }] })).toBe(isUsable);
 });
 
 const PLAN_BODY = {

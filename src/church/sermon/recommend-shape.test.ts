@@ -1,15 +1,14 @@
 import { afterAll, expect, test } from 'vitest';
-import { isRecommendResponse } from '#ai/recommend/recommend-checks.ts';
 import { candidateCommands, replaceCandidatePiece } from '#editing/proposals/candidate-cuts.ts';
 import { fixFlavor } from '#shared/edition.ts';
-import { cleanSession } from '#shared/project/checks/recommendation.ts';
+import { answeredCandidates, cleanSession } from '#shared/project/checks/recommendation.ts';
 import type { RecommendCandidate } from '#shared/project/project-types.ts';
-import { recommendRules, requestExtras } from './recommend-shape.ts';
+import { requestExtras } from './recommend-shape.ts';
 
 fixFlavor('church');
 afterAll(() => fixFlavor('pomka'));
 
-const candidateOf = (pieces: number, extra: object | null = {}): RecommendCandidate => ({
+const candidateOf = (pieces: number, extra: object = {}): RecommendCandidate => ({
   id: 'one',
   title: '제목',
   hook: '',
@@ -18,7 +17,7 @@ const candidateOf = (pieces: number, extra: object | null = {}): RecommendCandid
   endSeconds: pieces * 10,
   emphasisKeywords: [{ text: '은혜', color: 'blue' }],
   pieces: Array.from({ length: pieces }, (_, at) => ({ startSeconds: at * 10, endSeconds: at * 10 + 7 })),
-  church: extra && {
+  church: {
     kind: 'sentence',
     titleLines: ['끝을 몰라도', '은혜는 일합니다'],
     emphasisKeywords: [{ text: '은혜', color: 'orange' }],
@@ -31,12 +30,10 @@ test.each([
   [22, {}, true],
   [23, {}, false],
   [6, { kind: 'section' }, false],
-  [2, null, false],
-  [2, { titleLines: ['하나'] }, false],
-  [2, { emphasisKeywords: [{ text: '은혜', color: 'red' }] }, false],
-  [2, { summary: '가'.repeat(121) }, false],
+  [5, { summary: '가'.repeat(121) }, true],
+  [6, { emphasisKeywords: [{ text: '은혜', color: 'red' }] }, false],
 ])('a proposal of %i pieces with %j', (pieces, extra, passes) => {
-  expect(isRecommendResponse({ candidates: [candidateOf(pieces, extra)] }, recommendRules)).toBe(passes);
+  expect(answeredCandidates({ candidates: [candidateOf(pieces, extra)] })).toHaveLength(passes ? 1 : 0);
 });
 
 test('a changed proposal of 22 pieces and 150 s is kept, and becomes 22 cuts under its own title', () => {

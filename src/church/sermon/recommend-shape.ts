@@ -1,18 +1,10 @@
-// Defines the additional request fields for sermon shorts, and the limits of their proposals.
-import type { RecommendRules } from '#ai/recommend/recommend-checks.ts';
+// Defines the additional request fields for sermon shorts.
 import type { RecommendRequest } from '#ai/recommend/requests.ts';
-import { CHURCH_LENGTH_KEYS, churchPiecesLimit, isChurchExtra } from '#shared/project/checks/church-extra.ts';
 import { between } from '#shared/project/checks/fields.ts';
 import { asRecord, textOf } from '#shared/record.ts';
 
 const MAX_LINE = 180;
 const MAX_CONTENT = 6000;
-
-export const recommendRules: RecommendRules = {
-  lengths: CHURCH_LENGTH_KEYS,
-  piecesLimit: churchPiecesLimit,
-  candidateOk: ({ church }) => church === undefined || isChurchExtra(church),
-};
 
 const seconds = between(0, Number.MAX_VALUE);
 

@@ -1,6 +1,6 @@
 import { createChurchAssets } from '#church/hub/assets/church-assets.ts';
 import { registerChurchIpc } from '#church/hub/church-ipc.ts';
-import { recommendRules, requestExtras } from '#church/sermon/recommend-shape.ts';
+import { requestExtras } from '#church/sermon/recommend-shape.ts';
 import { addGateRules } from '#server/consent/gate-rules.ts';
 import type { Concern, ConcernRows } from '../concerns.ts';
 import type { Core } from '../core.ts';
@@ -34,6 +34,6 @@ function buildChurch(core: Core): Concern {
 
 /** Additions and replacements for the church edition. The default edition never loads this file. */
 export const CHURCH_CONCERNS: ConcernRows = {
-  proposals: (core) => buildProposals(core, { rules: recommendRules, requestExtras }),
+  proposals: (core) => buildProposals(core, { requestExtras }),
   church: buildChurch,
 };

@@ -4,9 +4,7 @@ import type { RecommendAnswer, RecommendBody, RecommendRange } from '#ai/recomme
 import { type FailedAnswer, ordersOf } from '#shared/answer.ts';
 import {
   cleanSession,
-  isCandidateSet,
   isSessionOf,
-  keepableCandidate,
   type RecommendGenre,
   transcriptKeyOf,
 } from '#shared/project/checks/recommendation.ts';
@@ -99,14 +97,9 @@ export async function askCandidates(
 ): Promise<{ ok: true; arrival: Arrival; partial: boolean; partialReason?: string } | FailedAnswer> {
   if (!transcript) return { ok: false };
   const answers = await Promise.all(
-    ask.lengths.map(async (length): Promise<RecommendAnswer> => {
-      const answer = await recommend(recommendRequestOf(id, transcript, ask, length)).catch(
-        () => ({ ok: false }) as const,
-      );
-      if (!answer.ok) return answer;
-      const kept = { ...answer, candidates: answer.candidates.map(keepableCandidate) };
-      return isCandidateSet(kept) ? kept : { ok: false };
-    }),
+    ask.lengths.map((length) =>
+      recommend(recommendRequestOf(id, transcript, ask, length)).catch(() => ({ ok: false }) as const),
+    ),
   );
   const runs = foldLengthRuns(ask.lengths, answers);
   if (!runs.ok) return runs.result;

@@ -25,7 +25,7 @@ export interface ChurchExtra {
 const isKeyword = (value: unknown) =>
   typeof asRecord(value)?.text === 'string' && isMemberOf(CHURCH_EXTRA_COLORS, asRecord(value)?.color);
 
-export function isChurchExtra(value: unknown): value is ChurchExtra {
+function isChurchExtra(value: unknown): value is ChurchExtra {
   const { kind, titleLines: lines, emphasisKeywords: keywords, summary = '', tone } = asRecord(value) ?? {};
   return (
     isMemberOf(CHURCH_EXTRA_KINDS, kind) &&

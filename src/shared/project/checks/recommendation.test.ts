@@ -4,9 +4,9 @@ import { fnv1aKey } from '../../text-key.ts';
 import { withWordText } from '../captions/word-fixes.ts';
 import type { RecommendCandidate } from '../project-types.ts';
 import {
+  answeredCandidates,
   cleanImageQueries,
   cleanSession,
-  isCandidateSet,
   isPieceList,
   transcriptKeyOf,
 } from './recommendation.ts';
@@ -33,23 +33,18 @@ const session = {
 };
 const view = { picked: ['1'], sort: 'time', length: 'all' };
 
-test('one proposal that cannot be used spoils the answer', () => {
-  const fits = (...fields: Record<string, unknown>[]) =>
-    isCandidateSet({ candidates: fields.map((one) => ({ ...candidate, ...one })) });
-  expect(fits({})).toBe(true);
-  expect(fits({ score: 100, mood: '차분', hookAt: { start: 1, end: 2 }, guide: {}, more: 1 })).toBe(true);
-  expect(fits()).toBe(false);
-  for (const wrong of [
-    { id: '' },
-    { title: null },
-    { endSeconds: 0 },
-    { score: null },
-    { score: 100.5 },
-    { emphasisKeywords: [{ text: '바다' }] },
-    { pieces: [{ startSeconds: 0, endSeconds: 4 }] },
-  ]) {
-    expect(fits({}, wrong)).toBe(false);
-  }
+test('an answer loses only the scenes that cannot be shown, and a scene only its invalid fields', () => {
+  const read = (fields: object) =>
+    answeredCandidates({ candidates: [candidate, { ...candidate, ...fields }] }).slice(1);
+  const good = { score: 100, mood: '차분', hookAt: { start: 1, end: 2 }, guide: {} };
+  expect(read({ ...good, more: 1, origin: 'search' })).toEqual([{ ...candidate, ...good }]);
+  const bad = { title: null, score: 100.5, mood: 7, hookAt: 'soon', pieces: null };
+  expect(read({ ...bad, emphasisKeywords: [{ text: '물' }, ...candidate.emphasisKeywords] })).toEqual([
+    { ...candidate, title: '' },
+  ]);
+  for (const wrong of [{ id: '' }, { endSeconds: 0 }, { pieces: [{ startSeconds: 0, endSeconds: 4 }] }])
+    expect(read(wrong)).toEqual([]);
+  expect(answeredCandidates({ candidates: Array(16).fill(candidate) })).toHaveLength(15);
 });
 
 test('pieces may tell their story in any order, but show no moment twice', () => {

@@ -127,41 +127,13 @@ const CANDIDATE: Partial<FieldTable<RecommendCandidate>> = {
   reason: text(),
   startSeconds: time,
   endSeconds: anyNumber,
-  emphasisKeywords: every(recordOf({ text: text(), color: text() }, { required: ['text', 'color'] })),
+  emphasisKeywords: listOf(recordOf({ text: text(), color: text() }, { required: ['text', 'color'] })),
   score: between(0, MAX_RECOMMEND_SCORE),
   mood,
   hookAt: hookSpan,
 };
-const isFormedCandidate = check(CANDIDATE, [
-  'id',
-  'title',
-  'hook',
-  'reason',
-  'startSeconds',
-  'endSeconds',
-  'emphasisKeywords',
-]);
 const showsScene = (candidate: RecommendCandidate) =>
   runsForward(candidate) && (candidate.pieces === undefined || arePiecesOf(candidate, candidate.pieces));
-const isCandidate = (value: unknown): value is RecommendCandidate =>
-  isFormedCandidate(value) && showsScene(value);
-const candidateList = every(passing(isCandidate), 1, MAX_RECOMMEND_CANDIDATES);
-
-/** Whether the answer holds usable proposals. One invalid candidate makes the whole answer invalid. */
-export function isCandidateSet(answer: unknown): answer is { candidates: RecommendCandidate[] } {
-  return candidateList(asRecord(answer)?.candidates) !== null;
-}
-
-/**
- * Prepares the server's candidate for storing. An invalid mood or hook is dropped, as are the fields that only the page
- * may set.
- */
-export function keepableCandidate(given: RecommendCandidate): RecommendCandidate {
-  const { origin: _, originalPieces: __, ...candidate } = given;
-  if (mood(candidate.mood) === null) delete candidate.mood;
-  if (hookSpan(candidate.hookAt) === null) delete candidate.hookAt;
-  return candidate;
-}
 
 const share = between(0, 1);
 export const isCoverBand = check<CoverBand>(
@@ -196,6 +168,15 @@ const storedCandidate: Clean<RecommendCandidate> = (value) => {
   const { originalPieces, ...candidate } = { ...NO_TEXTS, ...kept };
   return arePiecesOf(kept, originalPieces) ? { ...candidate, originalPieces } : candidate;
 };
+
+/**
+ * The scenes of the server's answer. They are paid for, so one that can't be shown doesn't spoil the others, and an
+ * invalid field loses only itself. The fields that only the page may set are left out.
+ */
+export const answeredCandidates = (answer: unknown): RecommendCandidate[] =>
+  (listOf(storedCandidate, MAX_RECOMMEND_CANDIDATES)(asRecord(answer)?.candidates) ?? []).map(
+    ({ origin: _, originalPieces: __, ...candidate }) => candidate,
+  );
 
 const idsById: Clean<Record<string, string>> = (value) => {
   const ids = asRecord(value);

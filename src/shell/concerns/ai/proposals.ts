@@ -1,23 +1,19 @@
 import { registerLongformChannels } from '#ai/longform/longform-channels.ts';
 import { createLongformClient } from '#ai/longform/longform-client.ts';
 import { type RecommendServices, registerRecommendChannels } from '#ai/recommend/recommend-channels.ts';
-import type { RecommendRules } from '#ai/recommend/recommend-checks.ts';
 import { createRecommendClient, recommendTag } from '#ai/recommend/recommend-client.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import type { Concern } from '../../concerns.ts';
 import type { Core } from '../../core.ts';
 
-/** Additional request fields and rules for proposals in an edition. */
-interface EditionShape {
-  rules?: RecommendRules;
-  requestExtras?: RecommendServices['requestExtras'];
-}
+/** `requestExtras` returns an edition's additional request fields. */
+type EditionShape = Pick<RecommendServices, 'requestExtras'>;
 
 /** Requests proposed clips and the plan of a long cut from the server, based on a whole transcript. */
-export function buildProposals(core: Core, { rules, requestExtras }: EditionShape = {}): Concern {
+export function buildProposals(core: Core, { requestExtras }: EditionShape = {}): Concern {
   const { slots, jobBoard, speed, notifyIfAway } = core;
   const isChurch = core.brand.flavor === 'church';
-  const recommend = createRecommendClient(core.server, { rules });
+  const recommend = createRecommendClient(core.server);
   const longform = createLongformClient(core.server);
   slots.recommendClient = recommend;
   core.removalFollowers.add(({ id }) => {
