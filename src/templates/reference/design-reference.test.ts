@@ -74,7 +74,7 @@ test('an answer keeps its good keys and brings no path of this machine', async (
     brand: { markPath: '/secret.png' },
   };
   const stills = { 'oar1.jpg': 'image/png', 'hqdefault.jpg': 'image/jpeg; q=1' };
-  const { fromReference } = readerOf({ design, notes: [...'123456'] }, stills);
+  const { fromReference } = readerOf({ design, notes: [0, ...'123456'] }, stills);
   expect(await fromReference({ kind: 'youtube', url: `https://youtu.be/${ID}` })).toEqual({
     ok: true,
     template: {

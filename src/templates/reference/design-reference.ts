@@ -4,7 +4,7 @@ import type { OwnServer } from '#server/own-server.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { designSubsetProblem } from '#shared/project/looks/template-check.ts';
 import { DESIGN_DEFAULTS, type Template, type TemplateDesign } from '#shared/project/looks/templates.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, isText, listOf } from '#shared/record.ts';
 import type { ReferenceAnswer, SaveAnswer } from '../requests.ts';
 import { dataUrlOf, isReferenceImages, type ReferenceImage } from './reference-images.ts';
 import { type VideoStills, youtubeVideoId } from './video-stills.ts';
@@ -78,11 +78,10 @@ export function createDesignReference({
     if (answer.kind === 'no-space') return failed('space');
     if (answer.kind === 'refused') return failed(REFUSALS[answer.status] ?? 'failed');
     if (answer.kind !== 'ok') return failed(answer.kind === 'too-big' ? 'failed' : 'unavailable');
-    const { design: given, notes = [] } = asRecord(answer.body) ?? {};
+    const { design: given, notes } = asRecord(answer.body) ?? {};
     const design = asRecord(given);
-    const areNotes = Array.isArray(notes) && notes.every((note) => typeof note === 'string');
-    return design && Object.keys(design).length > 0 && areNotes
-      ? { ok: true, design, notes: notes.slice(0, MAX_NOTES), order: answer.requestId }
+    return design && Object.keys(design).length > 0
+      ? { ok: true, design, notes: listOf(notes).filter(isText).slice(0, MAX_NOTES), order: answer.requestId }
       : failed('failed');
   }
 
