@@ -41,15 +41,17 @@ test.each<[Reply, object, 'kept' | 'new']>([
   expect([ids.length, ids[0] === ids[1], ids[1] === ids[2]]).toEqual([3, id === 'kept', id === 'kept']);
 });
 
-test('comments that are still being written keep their id, and a spent id is replaced once', async () => {
+test('comments that are still being written keep their id, and a spent id or an answer without any is replaced', async () => {
   const { standIn, client } = await clientAgainstStandIn();
   const press = () => client.create({ kind: 'comments', option: 'five', prompt: '바다', tone: 'pun' });
+  standIn.fail('/api/copy', { json: {} }, 1);
   standIn.fail('/api/copy', { status: 409, json: { error: 'repeat', running: true } }, 1);
   standIn.fail('/api/copy', { status: 409, json: { error: 'repeat' } }, 1);
+  expect(await press()).toEqual({ ok: false, reason: 'upstream' });
   expect(await press()).toEqual({ ok: false, reason: 'busy' });
   expect(await press()).toMatchObject({ ok: true, comments: { length: 3 } });
-  const [first, second, third] = standIn.requests('/api/copy').map(({ json }) => json.requestId);
-  expect([second === first, third === first]).toEqual([true, false]);
+  const ids = standIn.requests('/api/copy').map(({ json }) => json.requestId);
+  expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 1, 1, 3]);
 });
 
 test('a poll outlasts a broken connection, and ends with its job, a refusal or a stop', async () => {

@@ -80,7 +80,7 @@ const JOB: Cost = {
   nameOf: jobName,
 };
 const COMMENTS: Cost = {
-  ...byId(({ comments }) => Array.isArray(comments)),
+  ...byId(always),
   isText: true,
   nameOf: ({ text }) => orderName('comments', text),
 };
