@@ -7,6 +7,7 @@
  * bytes.
  */
 import { sanitizeFontFamily } from '#shared/font-family.ts';
+import { paddedLength, uint16s } from './fonts/woff2/reader.ts';
 
 const tagCode = (tag: string) => new DataView(new TextEncoder().encode(tag).buffer).getUint32(0);
 
@@ -21,8 +22,11 @@ function viewOf(bytes: Uint8Array, from = 0, length = bytes.byteLength - from): 
   return new DataView(bytes.buffer, bytes.byteOffset + from, length);
 }
 
-/** Returns the position of a table, or null when the font lacks it or the file is no font. */
-function findTable(bytes: Uint8Array, tag: string): { offset: number; length: number } | null {
+/** Returns the position of a table and of its record, or null when the font lacks it or the file is no font. */
+function findTable(
+  bytes: Uint8Array,
+  tag: string,
+): { record: number; offset: number; length: number } | null {
   const file = viewOf(bytes);
   const start = file.getUint32(0) === COLLECTION && file.getUint32(8) > 0 ? file.getUint32(12) : 0;
   if (!FONT_TAGS.has(file.getUint32(start))) return null;
@@ -30,7 +34,7 @@ function findTable(bytes: Uint8Array, tag: string): { offset: number; length: nu
   const end = start + 12 + file.getUint16(start + 4) * 16;
   for (let record = start + 12; record < end; record += 16) {
     if (file.getUint32(record) === code) {
-      return { offset: file.getUint32(record + 8), length: file.getUint32(record + 12) };
+      return { record, offset: file.getUint32(record + 8), length: file.getUint32(record + 12) };
     }
   }
   return null;
@@ -112,9 +116,26 @@ export function hasHangulGlyph(bytes: Uint8Array): boolean | null {
 }
 
 const FAMILY_NAME = 1;
+const STYLE_NAME = 2;
+const FULL_NAME = 4;
 
-/** Returns the name by which libass finds a font: the one in the Windows records, else the first Macintosh one. */
-export function parseFontFamily(bytes: Uint8Array): string | null {
+/** Returns a copy of a font with another family name. Its names stand behind everything else, so that nothing moves. */
+export function withFontFamily(bytes: Uint8Array, family: string): Uint8Array {
+  const { record } = findTable(bytes, 'name')!;
+  const text = Buffer.from(family, 'utf16le').swap16();
+  const rows = [FAMILY_NAME, FULL_NAME].flatMap((name) => [3, 1, 0x409, name, text.length, 0]);
+  const names = Buffer.concat([uint16s([0, 2, 6 + rows.length * 2, ...rows]), text]);
+  const offset = paddedLength(bytes.byteLength);
+  const font = Buffer.alloc(offset + paddedLength(names.length));
+  font.set(bytes);
+  font.set(names, offset);
+  font.writeUInt32BE(offset, record + 8);
+  font.writeUInt32BE(names.length, record + 12);
+  return font;
+}
+
+/** Returns a name of the Windows records, else the first Macintosh one. */
+function parseName(bytes: Uint8Array, wanted: number): string | null {
   return orNull(() => {
     const table = findTable(bytes, 'name');
     if (!table) return null;
@@ -128,7 +149,7 @@ export function parseFontFamily(bytes: Uint8Array): string | null {
         names.getUint16(record + at),
       ) as [number, number, number, number, number, number];
       const from = table.offset + texts + offset;
-      if (name !== FAMILY_NAME || from + length > bytes.byteLength) continue;
+      if (name !== wanted || from + length > bytes.byteLength) continue;
       const text = bytes.subarray(from, from + length);
       if (platform === 3 && [0, 1, 10].includes(encoding)) {
         const family = cleanName(new TextDecoder('utf-16be', { fatal: true }).decode(text));
@@ -140,5 +161,11 @@ export function parseFontFamily(bytes: Uint8Array): string | null {
     return macintosh;
   });
 }
+
+/** Returns the name by which libass finds a font. */
+export const parseFontFamily = (bytes: Uint8Array) => parseName(bytes, FAMILY_NAME);
+
+/** Returns what tells the fonts of a family apart, like Regular, Bold or Italic. */
+export const parseFontStyle = (bytes: Uint8Array) => parseName(bytes, STYLE_NAME) ?? 'Regular';
 
 const cleanName = (text: string) => sanitizeFontFamily(text.replaceAll('\u0000', ''));

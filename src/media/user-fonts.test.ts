@@ -112,6 +112,15 @@ test('a font takes the place of one with its family, but only once it is written
   expect(listUserFonts({ dir })).toEqual([{ file, family: 'Jua', hangul: true, sizeBytes }]);
 });
 
+test('the regular font stays beside a bold one with its name, also beside the built-in one', async () => {
+  const myeongjo = `${google}/nanum-myeongjo/`;
+  const paths = ['400Regular/NanumMyeongjo_400Regular.ttf', '700Bold/NanumMyeongjo_700Bold.ttf'];
+  for (const path of [...paths, ...paths]) await add({ dir, sourcePath: myeongjo + path });
+  await add({ dir, sourcePath: PRETENDARD.replace('Bold', 'Regular') });
+  const families = listUserFonts({ dir }).map(({ family }) => family);
+  expect(families.sort()).toEqual(['NanumMyeongjo', 'NanumMyeongjo Bold', 'Pretendard Regular']);
+});
+
 test('what is no font, or too large, is refused', async () => {
   const text = join(root, 'text.ttf');
   writeFileSync(text, 'no font');

@@ -7,13 +7,21 @@ import { replaceFile } from '#kit/atomic-file.ts';
 import { rm } from '#kit/patient-files.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
-import { hasHangulGlyph, parseFontFamily } from './font-file.ts';
+import { hasHangulGlyph, parseFontFamily, parseFontStyle, withFontFamily } from './font-file.ts';
 
 /** File types that libass and the name reader support. */
 export const FONT_EXTENSIONS: readonly string[] = ['.ttf', '.otf', '.ttc'];
 /** File types that users can pick. The last one is decoded before it is stored. */
 export const ADD_EXTENSIONS: readonly string[] = [...FONT_EXTENSIONS, '.woff2'];
 export const MAX_ADD_FONT_BYTES = 30 * 1024 * 1024;
+/** The styles of the built-in fonts whose family has others, too. */
+const BUILT_IN_STYLES = new Map([
+  ['Pretendard', 'Bold'],
+  ['Gothic A1', 'Bold'],
+  ['Gowun Batang', 'Regular'],
+  ['Noto Sans KR', 'Bold'],
+  ['Noto Emoji', 'Bold'],
+]);
 
 export interface UserFont {
   /** File name inside the folder. */
@@ -99,14 +107,14 @@ export interface FontToAdd {
 const inTurn = createSerialQueue();
 
 /**
- * Stores a font and replaces one of the same family. Throws when the folder can't be written, and then keeps the
- * earlier font.
+ * Stores a font and replaces one of the same family and style. Throws when the folder can't be written, and then keeps
+ * the earlier font.
  */
 export function addUserFont(font: FontToAdd, decodeWoff2: Woff2Decoder): Promise<AddFontResult> {
   return inTurn(() => storeFont(font, decodeWoff2));
 }
 
-/** Stores a font that is in memory, and replaces one of the same family. */
+/** Stores a font that is in memory, and replaces one of the same family and style. */
 export function addFontBytes(dir: string, font: DecodedFont): Promise<AddFontResult> {
   return inTurn(() => writeFont(dir, font));
 }
@@ -127,7 +135,22 @@ async function storeFont({ dir, sourcePath }: FontToAdd, decodeWoff2: Woff2Decod
   return font ? writeFont(dir, font) : { ok: false, reason: 'unreadable' };
 }
 
-async function writeFont(dir: string, font: DecodedFont): Promise<AddFontResult> {
+/**
+ * The regular, bold and italic font of a family often have one name. Beside another one, a font gets its own: libass
+ * would draw texts in it that are meant for the other.
+ */
+function withOwnName(dir: string, sfnt: Uint8Array): Uint8Array {
+  const family = parseFontFamily(sfnt);
+  if (!family) return sfnt;
+  const style = parseFontStyle(sfnt);
+  const isOther = ({ family: name, file }: UserFont) =>
+    name === family && parseFontStyle(readFileSync(join(dir, file))) !== style;
+  const isTaken = (BUILT_IN_STYLES.get(family) ?? style) !== style || listUserFonts({ dir }).some(isOther);
+  return isTaken ? withFontFamily(sfnt, `${family} ${style}`) : sfnt;
+}
+
+async function writeFont(dir: string, added: DecodedFont): Promise<AddFontResult> {
+  const font = { ...added, sfnt: withOwnName(dir, added.sfnt) };
   const sizeBytes = font.sfnt.byteLength;
   if (sizeBytes > MAX_ADD_FONT_BYTES) return { ok: false, reason: 'too-large', sizeBytes };
   const family = parseFontFamily(font.sfnt);
