@@ -162,6 +162,7 @@ BGM 두 배로 키워 => bgm-volume up 2
 목소리 빼줘 => ?
 소리가 너무 시끄러워요 => source-volume down
 이상한 소리 없애줘 => ?
+첫 컷 소리 꺼줘 => ?
 거슬리는 자막 빼줘 => ?
 음악 빼고 신나는 걸로 바꿔줘 => ?
 음소거 풀어줘 => sound-level source on

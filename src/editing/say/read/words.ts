@@ -39,13 +39,13 @@ export function knowsAll(text: string, ...classes: RegExp[]): boolean {
 
 // ── Verbs that several readers know ─────────────────────────────────────────────────────────────────────
 
-/** 컷 with a particle is the noun: 「마지막 컷을 앞으로」. */
+/** 컷 is the noun in 「마지막 컷을 앞으로」 and 「첫 컷 소리」. */
 export const CUT = anyOf(
   words`(잘라|쳐|걷어|덜어|들어|도려) ([내낼냄]|냈으면)`,
   verbs`자르 잘라, 짜르 짤라, 날리 날려, 제끼 제껴, 넘기 넘겨`,
   words`
-    컷 편집, 컷트, 커트, 컷팅, 커팅, (?<!캡)컷(?![을를은이]), 트림, 잘리게, 싹둑, 깎아, 깎, 끊어, 스킵
-    건너 뛰, 생략
+    컷 편집, 컷트, 커트, 컷팅, 커팅, (?<!캡|(첫|번째|마지막) )컷(?![을를은이]), 트림, 잘리게, 싹둑, 깎아, 깎
+    끊어, 스킵, 건너 뛰, 생략
     cut( out| off| away)?, trim( off| out)?, chop( off)?, crop( out| off)?, shave( off)?, skip, snip
   `,
 );
