@@ -5,7 +5,7 @@ import { EDGE, FAST, KEEP, ROTATE, SLOW, TOO_FAST, TOO_SLOW, USUAL_SPEED } from 
 import { CLEAN, LOUDER, QUIETER, SILENT, TIDY, TOO_LOUD, TOO_QUIET } from './read-sound.ts';
 import { BIGGER, HIDE, MOVE, SHOW, SMALLER } from './read-texts.ts';
 import { TITLE_TEXT } from './read-title.ts';
-import { ANY_TARGET } from './targets.ts';
+import { ANY_TARGET, LETTERS, SOUND } from './targets.ts';
 import { anyOf, FUTURE, PAST, phrase, words } from './word-list.ts';
 import { CUT, GRIPE, has, knowsAll, LARGEST, LOWER, RAISE, REMOVE, SMALLEST, without } from './words.ts';
 
@@ -145,8 +145,8 @@ const BREAK = anyOf(
   words`줘(?![요야도라서]), 주세요, [,], (?<=\s)[+/&](?=\s), (?=그리고)`,
   /(?=\b(?:and|then|but|also|plus)\b)/g,
 );
-/** A new subject starts a new clause even without a conjunction: 자막 크게 제목 작게. */
-const SUBJECT = anyOf(ANY_TARGET, EDGE, words`속도, [\d.]+배속`);
+/** A new subject starts a new clause even without a conjunction: 자막 크게 제목 작게. 「음악 소리」 is one subject. */
+const SUBJECT = anyOf(phrase`${ANY_TARGET}(\s*${anyOf(SOUND, LETTERS)})*`, EDGE, words`속도, [\d.]+배속`);
 /** Phrases that look like two clauses but are one. */
 const TOGETHER = words`
   (빼고|제외하고|남기고|쓰고|두고|초만 살리고|초만? 말고)는? (나머지|다(?![시른음듬운])|전부|모두|싹)

@@ -150,6 +150,7 @@ BGM 두 배로 키워 => bgm-volume up 2
 음악 넣고 소리는 작게 해줘 => bgm-add small
 잔잔한 피아노 음악 깔아줘 => bgm-add normal
 슬픈 음악 깔아줘 => ?
+목소리 잘 들리게 음악 소리 줄여줘 => bgm-volume down
 음악 줄이고 목소리 키워줘 => bgm-volume down, source-volume up
 음악 줄이고 그만큼 목소리 키워 => ? split, ? split
 음악 줄이고 영상 키워줘 => bgm-volume down, ?
