@@ -5,7 +5,7 @@ import { EDGE, FAST, KEEP, ROTATE, SLOW, TOO_FAST, TOO_SLOW, USUAL_SPEED } from 
 import { CLEAN, LOUDER, QUIETER, SILENT, TIDY, TOO_LOUD, TOO_QUIET } from './read-sound.ts';
 import { BIGGER, HIDE, MOVE, SHOW, SMALLER } from './read-texts.ts';
 import { TITLE_TEXT } from './read-title.ts';
-import { ANY_TARGET, LETTERS, SOUND } from './targets.ts';
+import { ADDED, ANY_TARGET, LETTERS, SOUND } from './targets.ts';
 import { anyOf, FUTURE, PAST, phrase, words } from './word-list.ts';
 import { CUT, GRIPE, has, knowsAll, LARGEST, LOWER, RAISE, REMOVE, SMALLEST, without } from './words.ts';
 
@@ -221,7 +221,7 @@ export function splitSayClauses(request: string): SayClause[] {
     // 「잘 보이게」 is a request when it stands alone, and a reason when another request follows.
     const isPurpose = endsWith(open, STATED) && /(?:게|도록)\s*$/.test(open);
     const ends = piece.atSubject
-      ? has(open, SUBJECT) && acts(open) && !isPurpose
+      ? has(open, SUBJECT) && acts(open) && !isPurpose && !endsWith(open, ADDED)
       : (wishes(open) && !isPurpose) || endsWith(open, JOINED) || (complains(open) && has(ahead, ALSO));
     if (!negative && (!ends || (found.length > 0 && isBareAmount(open)))) continue;
     found.push({ text: open, negative });

@@ -20,6 +20,7 @@ import { readTitleText } from './read-title.ts';
 import { isKnown, type Reading, takesAway, unknown } from './reading.ts';
 import { asRequest, refusalOf } from './refusals.ts';
 import {
+  ADDED,
   ANY_TARGET,
   EFFECT_SOUND,
   findTargets,
@@ -89,6 +90,7 @@ const PLAINER: [RegExp, string][] = [
   [words`(맨 )?(위|상단)(에|쪽에?|의)? (있는|나오는|큰)? (제목|글씨|글자|문구)`, '제목'],
   [words`(아래|밑|하단)(에|쪽에?|의)? (있는|나오는)? (자막|글씨|글자)(?!.*(넣|놔|놓|배치|달아))`, '자막'],
   [words`(위|아래|밑|가운데|중앙)(쪽)?(에서|에 있는(?!데))`, ''],
+  [words`(([내제]가|방금|아까) )*${ADDED} (?=${MUSIC}(?!.*${ADD}))`, ''],
   [words`(${SPEECH}|${MUSIC_SOUND})(보다|에 비해서?)`, ''],
   [words`(?<=${ANY_TARGET}) (말인데요?|있잖아요?|그[거걸])(?= )`, ''],
   [DROWNED, '음악이 너무 커'],

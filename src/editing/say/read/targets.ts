@@ -13,6 +13,8 @@ export const MUSIC = words`
   bgm, ((background|bg|backing) )?(music|song|soundtrack), (background|backing) track
 `;
 const OWN = words`(원본|원래|기존)( 동?영상)?`;
+/** In 「방금 넣은 음악」 the verb only describes what is there. */
+export const ADDED = words`넣은, 추가한`;
 
 /**
  * Each hum is matched as a whole. Otherwise a long 「음음음」 could be divided in countless ways, and the search would hang.
