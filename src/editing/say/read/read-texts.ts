@@ -144,7 +144,7 @@ export const SHOW = anyOf(
   ADD,
 );
 /** Phrases that mean one caption or some of them, not all. */
-const SOME = /(?:^|\s)(?:이|그|저|요|지금|현재)\s*§|하나|§에(?:서|\s)/;
+const SOME = /(?:^|\s)(?:이|그|저|요|지금|현재|끝에?(?![가-힣]).*)\s*§|하나|§에(?:서|\s)/;
 
 export function readCaption(clause: string): Reading[] {
   const size = sizeOf(clause);
