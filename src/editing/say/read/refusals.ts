@@ -30,7 +30,7 @@ const EDIT = words`
 `;
 const NOT = words`
   [지진] ?는? ?(마|말|않|못), 면 안 (돼|되|됨|됩), (?<![가-힣])안 ${EDIT}
-  [할울일를뺄앨릴을끌꿀출] 필요[가는도]? 없, 싫, 금지, 그대로, 놔둬(?<![에로]\s*놔둬), 냅둬, 내버려, 유지
+  싫, 금지, 그대로, 놔둬(?<![에로]\s*놔둬), 냅둬, 내버려, 유지
   있어도 (돼|되|될|됩|괜찮), 건드리, 건들, (?<![가-힣§])됐[어다], 괜찮[아습], 아니, 아냐, 그만(?!큼), 나중에
   말아, 말자, 말 것, (?<!면 |게 |도 |기 )좋(다|네|아요?(?![가-힣])), 마음에 들어, 맘에 들어
   don'?t, do not, never, not, no need, stop, nevermind, shouldn'?t, as is, alone
@@ -71,5 +71,7 @@ export function refusalOf(plain: string): SayReason | null {
   // In these phrases, the words before 「빼고」 name what should stay.
   if (/(?:빼고|제외하고)는?\s*(?:나머지|다(?![시른음듬운])|전부|모두|싹)/.test(text) && !/\d초/.test(text))
     return 'split';
-  return has(text, NOT) || /(?:지|하)\s*마/.test(plain) ? 'not' : null;
+  // 끌 in 「끌 필요 없어」 is a word of HIDE, so the text above lacks it.
+  const isUnwanted = /(?:지|하)\s*마|[할울일를뺄앨릴을끌꿀출길낼]\s*필요[가는도]?\s*없/.test(plain);
+  return has(text, NOT) || isUnwanted ? 'not' : null;
 }
