@@ -151,6 +151,7 @@ bgm 때문에 목소리가 잘 안 들려 => bgm-volume down
 BGM 두 배로 키워 => bgm-volume up 2
 음악 2배 줄여줘 => ?
 음악 넣고 소리는 작게 해줘 => bgm-add small
+음악 넣고 볼륨 10%로 해줘 => bgm-add normal, sound-level bgm 10
 잔잔한 피아노 음악 깔아줘 => bgm-add normal
 슬픈 음악 깔아줘 => ?
 목소리 잘 들리게 음악 소리 줄여줘 => bgm-volume down

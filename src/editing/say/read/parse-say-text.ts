@@ -4,7 +4,7 @@ import { acts, isBareAmount, type SayClause, splitSayClauses } from './clauses.t
 import { clauseRefusal, readSayClause, requestPartOf } from './read-clause.ts';
 import { AS_NEW } from './read-title.ts';
 import { isKnown, takesAway } from './reading.ts';
-import { ANY_TARGET, findTargets, isTextTarget, namesOwnTarget, type SayTarget } from './targets.ts';
+import { ANY_TARGET, findTargets, isTextTarget, namesOwnTarget, type SayTarget, SOUND } from './targets.ts';
 import { words } from './word-list.ts';
 import { ADD, CUT, has, REMOVE } from './words.ts';
 
@@ -116,7 +116,10 @@ export function parseSayText(typed: string, title = ''): SayStep[] {
     // In 「확대하고 2배로」 the amount may mean zoom or speed, so the request is not carried out.
     if (previous && isBareAmount(clause.text) && !has(previous.text, CUT, REMOVE))
       return unknownStep(clause.text, 'split');
-    const read = readSayClause(clause.text, before, title);
+    // In 「음악 넣고 볼륨 10%로」 the volume is that of the new music.
+    const isOfMusic = before === 'bgm' && has(previous!.text, ADD) && !namesOwnTarget(clause.text);
+    const setsMusic = isOfMusic && /%/.test(requestPartOf(clause.text));
+    const read = readSayClause(setsMusic ? clause.text.replace(SOUND, '음악') : clause.text, before, title);
     const leans = targets.length === 0 && isTextTarget(before);
     return read.map((step) =>
       leans && step.intent === 'unknown' && !step.args.reason ? { ...step, near: before! } : step,
