@@ -140,6 +140,14 @@ test('a line that is sung over a cut stays one caption in the film, also after a
   });
 });
 
+test('a refrain that is sung again after a cut stays a line of its own', () => {
+  const again = { ...line('할렐루야', 4, 7), id: 'again' };
+  const lines = setLines(line('할렐루야', 1, 4), again);
+  const next = { clipId, segmentId: 'tail', atSourceSeconds: 4, newSegmentId: 'end' };
+  const project = edited(song, lines, split(2.5), { type: 'split-segment', ...next });
+  expect(shown(lyricLinesOf(project.clips[0]!))).toEqual(['할렐루야 1-4', '할렐루야 4-7']);
+});
+
 test('the sheet follows an edit of its caption, and changes only the captions of changed lines', () => {
   const timed = edited(song, setLines(line('하나', 1, 2), line('둘 셋', 3, 6)), split(4.5));
   const { captionId } = timed.clips[0]!.segments[0]!.captions[0]!;

@@ -125,6 +125,9 @@ export function freeCaptionSpan(segment: Segment, time: SourceSeconds, text = ''
   return { from: roundSeconds(from), to: roundSeconds(to) };
 }
 
+/** Names the lyric line that a caption shows, since the next line may have the same text. */
+const lyricLineOf = ({ captionId }: Pick<Caption, 'captionId'>) => /lyric-[^-]+-/.exec(captionId)?.[0];
+
 /**
  * The captions of a cut as its two parts need them when it is split. The sound goes on across the split, so a hand-timed
  * line goes on as well: each part shows its whole text for a part of its time, which makes one caption in the film.
@@ -143,7 +146,8 @@ export function splitHandLines(clip: Clip, whole: Segment, at: SourceSeconds, ta
       tail.push(caption);
       continue;
     }
-    const captionId = moves ? line.captionId : `${tailId.replaceAll('#', '').slice(0, 56)}-${place}-lyric`;
+    const ownId = `${tailId.replaceAll('#', '').slice(0, 56)}-${place}-${lyricLineOf(line) ?? ''}lyric`;
+    const captionId = moves ? line.captionId : ownId;
     tail.push({ ...line, captionId, hand: { from: at, to: hand.to } });
     if (moves) continue;
     head.push({ ...line, hand: { from: hand.from, to: at } });
@@ -153,8 +157,11 @@ export function splitHandLines(clip: Clip, whole: Segment, at: SourceSeconds, ta
 }
 
 /** Whether a line goes on with the text of another one, from the previous cut. */
-export function goesOnWith({ text, hand }: Caption, before: Caption): boolean {
-  return hand !== undefined && before.hand?.to === hand.from && before.text === text;
+export function goesOnWith(caption: Caption, before: Caption): boolean {
+  const { text, hand } = caption;
+  const [own, other] = [lyricLineOf(caption), lyricLineOf(before)];
+  const isOtherLine = own && other && own !== other;
+  return hand !== undefined && before.hand?.to === hand.from && before.text === text && !isOtherLine;
 }
 
 /** The captions that the film shows as one with the given one, in playing order. */
