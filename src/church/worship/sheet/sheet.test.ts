@@ -154,6 +154,9 @@ test('the sheet follows an edit of its caption, and changes only the captions of
   const project = edited(timed, { type: 'edit-caption-text', clipId, captionId, text: '하나님' });
   const [first, second] = lyricLinesOf(project.clips[0]!);
   expect(shown([first!, second!])).toEqual(['하나님 1-2', '둘 셋 3-6']);
+  const range = { sourceStart: 1.5, sourceEnd: 4.5 };
+  const trimmed = edited(project, { type: 'trim-segment', clipId, segmentId: 'cut', ...range });
+  expect(lyricLinesOf(trimmed.clips[0]!)[0]!.text).toBe('하나님');
   expect(captionsOf(edited(project, setLines(first!, second!, line('넷', 7, 8))))).toEqual([
     ['하나님', '둘 셋'],
     ['둘 셋', '넷'],

@@ -17,15 +17,20 @@ export function showsLyricLine(caption: Caption, line: LyricLine): boolean {
 
 /** The lines of the lyric sheet, updated with what the user changed in their captions on the stage or the timeline. */
 export function lyricLinesOf(clip: Clip): LyricLine[] {
+  const captions = clip.segments.flatMap((cut) => cut.captions);
   return (clip.lyrics?.lines ?? []).map((line) => {
     const parts = line.time ? joinedCaptions(clip, (caption) => isOf(line, caption)) : [];
     const [first, last] = [parts[0], parts.at(-1)];
     const isWhole =
       line.time && first && first.cut.sourceStart <= line.time.start && line.time.end <= last!.cut.sourceEnd;
     const [start, end] = [first?.caption.hand?.from, last?.caption.hand?.to];
-    return isWhole && start !== undefined && end !== undefined
-      ? { ...line, text: first.caption.text, time: { start, end } }
-      : line;
+    if (isWhole && start !== undefined && end !== undefined)
+      return { ...line, text: first.caption.text, time: { start, end } };
+    // Around what was cut out of a line, each caption may say its own part of the words.
+    const [text, ...others] = new Set(
+      captions.flatMap((caption) => (showsLyricLine(caption, line) ? caption.text : [])),
+    );
+    return text && others.length === 0 ? { ...line, text } : line;
   });
 }
 
