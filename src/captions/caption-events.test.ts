@@ -167,7 +167,7 @@ test('a last cue counts as moved by hand only when it ends away from its line', 
   expect(captionCueEndsAtLineEnd([cue(1.5)], 2)).toBe(false);
 });
 
-test('rows are the events as played', () => {
+test('rows are the events as played, and their pieces have the times of the line', () => {
   const event: CaptionEvent = {
     start: 3,
     end: 5,
@@ -179,7 +179,7 @@ test('rows are the events as played', () => {
     cueToSeconds: 1.6,
     cueText: '첫 줄\n둘째',
   };
-  expect(captionRowsFromEvents([event, { ...event, cueText: '' }], 1.25)).toEqual([
+  expect(captionRowsFromEvents([event, { ...event, cueText: '' }], 1.25, new Map([['a', 2]]))).toEqual([
     {
       captionId: 'a',
       mergedCaptionIds: null,
@@ -187,7 +187,7 @@ test('rows are the events as played', () => {
       startSeconds: 2.4,
       endSeconds: 4,
       fromSeconds: 0,
-      toSeconds: 1.6,
+      toSeconds: 3.2,
       lines: ['첫 줄', '둘째'],
       text: '첫 줄 둘째',
       tailSeconds: 0.4,

@@ -234,19 +234,25 @@ export function captionCueEndsAtLineEnd(cues: readonly CaptionCue[] | null, line
   return Math.abs(last.toSeconds - lineSeconds) <= CAPTION_CUE_END_TOLERANCE_SECONDS + 1e-9;
 }
 
-export function captionRowsFromEvents(events: readonly CaptionEvent[], speed: number): CaptionRow[] {
+/** `rates` are those of the cuts, by the ids of their captions. */
+export function captionRowsFromEvents(
+  events: readonly CaptionEvent[],
+  speed: number,
+  rates: ReadonlyMap<unknown, number>,
+): CaptionRow[] {
   return events
     .filter((event) => event.cueText)
     .map((event) => {
       const tail = event.end - event.start - (event.cueToSeconds - event.cueFromSeconds);
+      const rate = rates.get(event.captionId) ?? 1;
       return {
         captionId: event.captionId,
         mergedCaptionIds: event.mergedCaptionIds,
         cueIndex: event.cueIndex,
         startSeconds: event.start / speed,
         endSeconds: event.end / speed,
-        fromSeconds: event.cueFromSeconds,
-        toSeconds: event.cueToSeconds,
+        fromSeconds: event.cueFromSeconds * rate,
+        toSeconds: event.cueToSeconds * rate,
         lines: event.cueText.split('\n'),
         text: event.cueText.replaceAll('\n', ' '),
         ...(tail > CAPTION_ROW_TAIL_MIN_SECONDS && { tailSeconds: roundTo(tail, 6) }),

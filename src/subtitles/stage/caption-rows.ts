@@ -10,6 +10,7 @@ import type { PlayedSeconds } from '#shared/clocks.ts';
 import { FAST_PREVIEW_RENDER_SIZE } from '#shared/limits.ts';
 import type { CaptionRenderOptions, CaptionRow } from '#shared/render/caption-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
+import { rateOf } from '#timing/segment-speed.ts';
 import { buildCaptionEventsForCandidate } from '../events/candidate-events.ts';
 
 const MIN_SPEED = 0.5;
@@ -53,8 +54,9 @@ export function createCaptionRows(services: CaptionRowServices): ComputeCaptionR
       }),
     });
     const speed = Math.max(MIN_SPEED, playbackSpeed);
+    const rates = plan.segments.flatMap((cut) => cut.captions.map(({ id }) => [id, rateOf(cut)] as const));
     return {
-      rows: captionRowsFromEvents(events, speed),
+      rows: captionRowsFromEvents(events, speed, new Map(rates)),
       playbackSpeed: speed,
       durationSeconds: durationSeconds / speed,
     };
