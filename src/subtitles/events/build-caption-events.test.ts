@@ -73,13 +73,12 @@ test('quick speech gets fewer captions of one row, not a second row that platfor
   expect(texts).toEqual(['이 텀블러, 사실', '환불하려고 했어요.']);
 });
 
-test('a short answer at the end of quick speech still gets time to be shown', () => {
-  const text = '이런 원리를 성경 속에서도 찾을 수 있을까 없을까? 있어요.';
-  expect(
-    build([line(1, 2.6, text)])
-      .map(({ cueText }) => cueText?.replace('\n', ' '))
-      .join(' '),
-  ).toBe(text);
+test.each([
+  [1.6, '이런 원리를 성경 속에서도 찾을 수 있을까 없을까? 있어요.', {}],
+  [0.9, 'Of course. Absolutely, no doubt about it.', { captionLineMode: 'one', maxLineChars: 9 }],
+] as const)('the end of a line of %s s is shown, too', (seconds, text, options) => {
+  const texts = build([line(1, 1 + seconds, text)], options).map(({ cueText }) => cueText);
+  expect(texts.join(' ').replaceAll('\n', ' ')).toBe(text);
 });
 
 test('a caption that follows after a breath is there when the film begins', () => {

@@ -263,7 +263,15 @@ function cuesOf(
     const whole = wrapEditedCaptionTextForRender(line.text, layout, options);
     if (getVisibleCaptionLength(whole) >= getVisibleCaptionLength(line.text)) texts = [whole];
   }
-  return texts.map((text): CaptionCue => ({ text, fromSeconds: null, toSeconds: null }));
+  const most = Math.floor(
+    (seconds + CAPTION_EVENT_GAP_SECONDS + 1e-9) / (MIN_CUE_SECONDS + CAPTION_EVENT_GAP_SECONDS),
+  );
+  // Cues that would have no time of their own are shown together, so that no word is lost.
+  const together = Math.ceil(texts.length / most);
+  return texts.flatMap((_, at): CaptionCue[] => {
+    const text = texts.slice(at, at + together).join('\n');
+    return at % together === 0 ? [{ text, fromSeconds: null, toSeconds: null }] : [];
+  });
 }
 
 function timeCues(
