@@ -5,8 +5,8 @@ import { createEditor } from '#ui/editor/project/editor-store.ts';
 import { followCuts } from './follow-cuts.ts';
 
 const clipId = 'clip';
-/** Spans of the whole clip, of its two cuts, and of a moment in the second cut. */
-const SPANS = { whole: [0, 10], a: [0, 5], b: [5, 10], one: [6, 8] } as const;
+/** Spans of the whole clip, of its two cuts, and of two moments in the second cut. */
+const SPANS = { whole: [0, 10], a: [0, 5], b: [5, 10], one: [6, 8], late: [8, 9] } as const;
 const hook: EditCommand[] = [
   { type: 'add-segment', clipId, segmentId: 'hook', sourceStart: 6, sourceEnd: 8, like: 'b' },
   { type: 'set-cold-open', clipId, segmentId: 'hook', teaser: true },
@@ -51,6 +51,7 @@ function open() {
 
 test.each<[string, EditCommand[], object]>([
   ['a pause goes', [cut(2, 3)], { whole: [0, 9], a: [0, 4], b: [4, 9], one: [5, 7], voice: 5 }],
+  ['pauses go at once', [cut(6, 7, 'b'), cut(7.8, 8.2, 'b2')], { b: [5, 8.6], late: [6.8, 7.6] }],
   ['the start goes', [trim(2, 5)], { whole: [0, 8], a: [0, 3], b: [3, 8], one: [4, 6], voice: 4 }],
   ['little of a cut stays', [trim(0, 1)], { whole: [0, 6], a: [0, 1], b: [1, 6], one: [2, 4], voice: 2 }],
   ['the end goes', [trim(5, 7, 'b')], { whole: [0, 7], a: [0, 5], b: [5, 7], one: [6, 7], voice: 6 }],

@@ -82,6 +82,15 @@ function follower(was: Clip, now: Clip): (span: Span) => Span {
   const [before, after] = [layoutOf(was), layoutOf(now)];
   const { length } = after;
 
+  /** The parts in which a cut goes on. One edit may cut out many pauses, and only the first part keeps the id. */
+  const partsOf = new Map<string, Laid[]>();
+  let run: Laid[] = [];
+  for (const cut of after.cuts) {
+    if (before.byId.has(cut.id) || cut.sourceStart < (run.at(-1)?.sourceEnd ?? 0)) run = [];
+    run.push(cut);
+    partsOf.set(cut.id, run);
+  }
+
   const momentIn = (cut: Laid, time: SourceSeconds, edge: Edge): SceneMoment => {
     const isAtEdge = Math.abs(time - edgeOf(cut, edge)) <= EDGE_SECONDS;
     return { cut: cut.id, ...(!isAtEdge && { time }) };
@@ -96,18 +105,25 @@ function follower(was: Clip, now: Clip): (span: Span) => Span {
   /** Returns where a moment is now, and the moment to follow from now on. */
   const follow = (moment: SceneMoment, edge: Edge): [JoinedSeconds, SceneMoment] => {
     const cut = before.byId.get(moment.cut)!;
-    const own = after.byId.get(cut.id);
+    const parts = partsOf.get(cut.id) ?? [];
+    const [own] = parts;
     const cutWith = (time: SourceSeconds) => {
       const shows = (other: Laid | undefined) =>
         other && other.sourceStart <= time && time <= other.sourceEnd;
       // After a split or when a neighbour took it over, another cut shows the moment. One that showed it before the edit is
       // only a copy and doesn't count.
-      return shows(own) ? own : after.cuts.find((other) => shows(other) && !shows(before.byId.get(other.id)));
+      return (
+        parts.find(shows) ?? after.cuts.find((other) => shows(other) && !shows(before.byId.get(other.id)))
+      );
     };
     const time = moment.time ?? edgeOf(cut, edge);
     const within = edge === 'start' ? time + EDGE_SECONDS : time - EDGE_SECONDS;
     // A moment that was cut out waits at the edge next to it.
-    const heir = cutWith(within) ?? cutWith(clamp(within, cut.sourceStart, cut.sourceEnd)) ?? own;
+    const beside =
+      edge === 'start'
+        ? (parts.find(({ sourceStart }) => sourceStart > within) ?? parts.at(-1))
+        : (parts.findLast(({ sourceEnd }) => sourceEnd < within) ?? own);
+    const heir = cutWith(within) ?? cutWith(clamp(within, cut.sourceStart, cut.sourceEnd)) ?? beside;
     if (heir) {
       const now = heir === own ? moment : momentIn(heir, time, edge);
       return [positionIn(heir, now.time ?? edgeOf(heir, edge)), now];
