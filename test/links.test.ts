@@ -62,6 +62,13 @@ beforeAll(async () => {
   add('talk', site.formats('file/talk.mp4', 'file/talk.m4a'));
   add('tall', site.formats('file/tall.mp4', 'file/talk.m4a', 720, 1280));
   add('refused', site.formats('forbidden/wide.mp4', 'forbidden/sound.m4a'));
+  // Streams in pieces, of which the site refuses the second.
+  const inPieces = site.formats('file/talk.mp4', 'file/talk.m4a').map((format) => ({
+    ...format,
+    protocol: 'http_dash_segments',
+    fragments: [{ url: format.url }, { url: `${site.origin}/forbidden/rest` }],
+  }));
+  add('pieces', inPieces);
   site.videos.set('private', { error: "Private video. Sign in if you've been granted access to this video" });
   site.videos.set(DRIVE_ID, { title: '주일 촬영.MOV', url: `${site.origin}/file/camera.mov`, ext: 'mov' });
 
@@ -142,6 +149,8 @@ test('a stopped download leaves nothing, and each failure has its own sentence',
   const broken = await download({ url: linkOf('wide'), section: { from: 5, to: 60 } });
   expect(broken).toEqual({ ok: false, reason: 'failed', code: 'network' });
   site.halfway.clear();
+  // yt-dlp alone would leave out the refused piece and report success.
+  expect(await download({ url: linkOf('pieces') })).toEqual({ ok: false, reason: 'failed', code: 'blocked' });
   await expect.poll(workFolders).toEqual([]);
 });
 

@@ -79,13 +79,16 @@ export function downloadArgs(run: DownloadRun): string[] {
   const { source, infoJsonPath, outputTemplate, format, ffmpegDir, merge = true, sections = [] } = run;
   return [
     ...QUIET_ARGS,
+    // Otherwise yt-dlp leaves out the pieces that a site refuses, and reports success.
+    '--abort-on-unavailable-fragments',
     ...['--newline', '--progress', '--progress-template', PROGRESS_TEMPLATE],
     ...ffmpegArgs(ffmpegDir),
     ...sections,
     ...(merge ? ['--merge-output-format', 'mp4', '--remux-video', 'mp4'] : []),
     ...['-f', format],
     ...['-o', outputTemplate],
-    ...(infoJsonPath ? ['--load-info-json', infoJsonPath] : [source]),
+    // Prefers plain files, because a site may refuse pieces of a stream. The second try takes the site's own order.
+    ...(infoJsonPath ? ['-S', 'res,proto', '--load-info-json', infoJsonPath] : [source]),
   ];
 }
 

@@ -25,6 +25,8 @@ import type { YtDlp } from './yt-dlp.ts';
 const MERGE_TIMEOUT_MS = 30 * 60_000;
 /** Matches the message of a broken connection. When ffmpeg downloads a section, it reports success even then. */
 const BROKEN_OFF = /Stream ends prematurely|: partial file/;
+/** ffmpeg leaves out the pieces that a site refuses, and reports success, too. */
+const LEFT_OUT = /Failed to open (segment|fragment)/;
 
 export interface Programs {
   runYtDlp: YtDlp['runYtDlp'];
@@ -52,6 +54,7 @@ async function fetchRun({ runYtDlp }: Programs, run: DownloadRun, options: RunOp
     ...DOWNLOAD_LIMIT,
   });
   if (BROKEN_OFF.test(stderr)) throw new DownloadFailure('network');
+  if (LEFT_OUT.test(stderr)) throw new DownloadFailure('blocked');
 }
 
 /** Rejects with the first failure, but only after all programs have stopped writing to the folders. */
