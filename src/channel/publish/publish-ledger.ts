@@ -37,6 +37,8 @@ export interface PublishLedgerEntry {
   byHand?: true;
   /** The post was cancelled before it went out, and the user didn't take it over. */
   canceled?: true;
+  /** The earliest time at which the post can have failed, by this computer's clock. */
+  failedAt?: string;
 }
 
 type Entry = PublishLedgerEntry;
@@ -78,6 +80,7 @@ function entryOf(value: unknown): Entry | null {
   const entry: Entry = { id, state, jobId, fingerprint, filePath, accountId, platform, payload, at, retryOf };
   if (row.byHand === true) entry.byHand = true;
   if (row.canceled === true) entry.canceled = true;
+  if (isTime(row.failedAt)) entry.failedAt = row.failedAt;
   if (retriedAt === undefined) return entry;
   return isTime(retriedAt) ? { ...entry, retriedAt } : null;
 }
@@ -173,6 +176,18 @@ export function createPublishLedger({ filePath, now = Date.now }: { filePath: st
         (row) => !row.canceled && !row.byHand && canceled.has(row.jobId ?? ''),
         (row) => [{ ...row, canceled: true }],
       );
+      const failures = new Map(
+        jobs.flatMap(({ id, status, updatedAt }) =>
+          status === 'failed' && isTime(updatedAt) ? [[id, Date.parse(updatedAt)]] : [],
+        ),
+      );
+      await replace(
+        (row) => !row.failedAt && failures.has(row.jobId ?? ''),
+        (row) => {
+          const at = Math.min(failures.get(row.jobId!)!, now()) - CLOCK_MS;
+          return [{ ...row, failedAt: new Date(at).toISOString() }];
+        },
+      );
     },
 
     touch: (jobId: string) =>
@@ -216,22 +231,23 @@ export const seenMarks = (rows: readonly Entry[], fingerprint: string): SeenMark
     }));
 
 /**
- * The job that an entry repeats. Sending the same file to the same account again counts, too, because its failed job
- * must not run any more. A cancelled post repeats nothing.
+ * The jobs that an entry repeats. Sending the same file to the same account again counts, too, because jobs that had
+ * failed by then must not run any more. A cancelled post repeats nothing.
  */
-function repeatOf(rows: readonly Entry[], at: number): string | null {
-  const { retryOf, fingerprint, accountId, canceled } = rows[at]!;
-  if (canceled) return null;
-  const isEarlier = (row: Entry, place: number) =>
-    place < at &&
-    row.jobId !== null &&
+function repeatsOf(rows: readonly Entry[], at: number): string[] {
+  const { retryOf, fingerprint, accountId, canceled, at: begun } = rows[at]!;
+  if (canceled) return [];
+  if (retryOf) return [retryOf];
+  const isRepeated = (row: Entry) =>
     !row.canceled &&
+    !(Date.parse(row.failedAt ?? '') > Date.parse(begun)) &&
     row.fingerprint === fingerprint &&
     row.accountId === accountId;
-  return retryOf ?? rows.findLast(isEarlier)?.jobId ?? null;
+  return rows.slice(0, at).flatMap((row) => (row.jobId && isRepeated(row) ? [row.jobId] : []));
 }
 
-export const repeatedJobs = (rows: readonly Entry[]) => new Set(rows.map((_row, at) => repeatOf(rows, at)));
+export const repeatedJobs = (rows: readonly Entry[]) =>
+  new Set(rows.flatMap((_row, at) => repeatsOf(rows, at)));
 
 interface ViewFacts {
   isFile(path: string): Promise<boolean>;
@@ -249,14 +265,14 @@ export async function ledgerView(
   const unanswered: string[] = [];
   for (const [place, row] of rows.entries()) {
     const { state, jobId, accountId, platform, at, filePath, payload, byHand } = row;
-    const retryOf = repeatOf(rows, place);
-    if (state === 'sent' && retryOf) unanswered.push(retryOf);
+    const repeats = repeatsOf(rows, place);
+    if (state === 'sent') unanswered.push(...repeats);
     if (!jobId) continue;
     const fileOk = present.get(filePath) ?? (await isFile(filePath));
     present.set(filePath, fileOk);
     const text = { title: payload.title, description: payload.description, tags: [...payload.tags] };
     const film = filmOf(row.fingerprint, filePath);
-    entries.push({ jobId, accountId, platform, at, retryOf, fileOk, byHand, text, film });
+    entries.push({ jobId, accountId, platform, at, repeats, fileOk, byHand, text, film });
   }
   const unrecorded = attempted.filter((id) => !rows.some((row) => row.retryOf === id));
   return { entries, unsure: [...new Set([...unanswered, ...unrecorded])] };

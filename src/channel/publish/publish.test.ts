@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { RegisterHandle } from '#bridge/contract.ts';
 import { createObjectStore } from '#server/object-store.ts';
 import { createOwnServer } from '#server/own-server.ts';
@@ -261,6 +261,21 @@ test('a failed post can be repeated again once its repeat was cancelled', async 
   await ask('jobs', { cancelId: social.jobs[1]!.id });
   await ask('jobs');
   expect([await retry(), (await ask('retry', { jobId })).ok, await retry()]).toEqual([true, true, false]);
+});
+
+test('a planned post that fails can be repeated although its film waits for another day, too', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { standIn, post, start } = await world();
+  const { social } = standIn;
+  const { ask } = start();
+  for (const day of ['01', '08']) await ask('publish', { ...post, scheduledAt: `2099-05-${day}T00:00:00Z` });
+  vi.setSystemTime('2099-05-02T00:00:00Z');
+  social.failures = ['yt_media'];
+  await ask('jobs');
+  const job = social.jobs[0]!;
+  expect(jobRetryState(job, await ask<LedgerView>('ledger'), 0).retry).toBe(true);
+  expect(await ask('retry', { jobId: job.id })).toMatchObject({ ok: true });
 });
 
 test('a repeat has the texts and time that its post was given since, and goes to no other account', async () => {

@@ -51,7 +51,7 @@ interface LedgerViewRow {
   accountId: string;
   platform: string;
   at: string;
-  retryOf: string | null;
+  repeats: string[];
   fileOk: boolean;
   byHand?: true;
   text: PostTexts;

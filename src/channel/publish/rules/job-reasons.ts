@@ -98,7 +98,7 @@ export function jobTone(
 export function jobRetryState(job: SocialJob, { entries, unsure }: LedgerView, now: number) {
   const entry = entries.find(({ jobId }) => jobId === job.id) ?? null;
   const hasFailed = job.status === 'failed';
-  const isRepeated = hasFailed && entries.some(({ retryOf }) => retryOf === job.id);
+  const isRepeated = hasFailed && entries.some(({ repeats }) => repeats.includes(job.id));
   const retried = isRepeated ? 'ok' : hasFailed && unsure.includes(job.id) ? 'unsure' : null;
   const reason = failureReasonOf(job);
   const isUsable = entry?.fileOk === true && !retried && reason !== 'maybe';

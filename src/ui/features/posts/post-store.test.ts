@@ -85,7 +85,7 @@ test('a failure is news until its post was sent again, however old it is; an old
     return inbox.get().notices.flatMap(({ id, read }) => (read ? [] : id));
   };
   expect(await unread()).toEqual(['upload-fail:failed']);
-  ledger.entries = [{ jobId: 'again', retryOf: 'failed' }];
+  ledger.entries = [{ jobId: 'again', repeats: ['failed'] }];
   expect(await unread()).toEqual([]);
   // Some servers repeat the job itself, which may fail once more.
   ledger.entries = [];
