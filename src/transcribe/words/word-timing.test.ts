@@ -56,7 +56,8 @@ test('measured words move to their times, the others between them', () => {
     { index: 105, start: 14.86, end: 15.46 },
   ]);
   expect(result).toMatchObject({ matched: 3, total: 6, repaired: 0, patchedRanges: [] });
-  expect(startsOf(words('a b c@5 d'), heard('c@6 d@7'))).toEqual([0.86, 3.36, 5.86, 6.86]);
+  // A word before a pause stays near the one before it.
+  expect(startsOf(words('a b c@5 d'), heard('c@6 d@7'))).toEqual([0.86, 2.021, 5.86, 6.86]);
   expect(startsOf(words('a b'), [])).toEqual([0, 0.86]);
   expect(retimeWords([], heard('a'))).toMatchObject({ words: [], matched: 0, total: 0 });
 });

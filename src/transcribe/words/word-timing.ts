@@ -36,6 +36,8 @@ const PATCH_ANCHOR_SECONDS = 0.5;
 const LOOP_MAX_PHRASE = 8;
 const LOOP_MIN_REPEATS = 3;
 const MAX_GUESSED_SECONDS = 0.6;
+/** Word times of the first transcription can be rough, or the same for several words. */
+const ROUGH_SECONDS = 0.3;
 const EDGE = 1e-9;
 
 /** A word with a measured time. */
@@ -286,7 +288,7 @@ export const isHeardIn = (word: RetimeWindow, { start, end }: RetimeWindow): boo
 
 // ── New times ───────────────────────────────────────────────────────────────────────────────────────────
 
-/** Gives words their measured times. Words without a match share the time between their neighbours evenly. */
+/** Gives words their measured times. Words without a match are spread over the time between their neighbours. */
 export function retimeWords(
   words: readonly RetimeWord[],
   timed: readonly TimedWord[],
@@ -357,7 +359,10 @@ function rawStarts(words: readonly RetimeWord[], partners: readonly (TimedWord |
     const following = partners[next]?.start;
     const previous = starts.at(-1);
     if (previous !== undefined && following !== undefined) {
-      starts.push(previous + (following - previous) / (next - place + 1));
+      // Spaced evenly, a word beside a pause would lie in the middle of that pause.
+      const before = ROUGH_SECONDS + Math.max(0, start - words[place - 1]!.start);
+      const after = ROUGH_SECONDS * (next - place) + Math.max(0, words[next]!.start - start);
+      starts.push(previous + ((following - previous) * before) / (before + after));
     } else if (previous !== undefined) {
       starts.push(previous + start - words[place - 1]!.start);
     } else {
