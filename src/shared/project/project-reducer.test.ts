@@ -187,6 +187,15 @@ test('a corrected word reaches the transcript and every line that was built from
   expect(clipOf(fixed).segments[1]).toBe(clipOf(project).segments[1]);
 });
 
+test('a correction shortens no line, however long it was heard', () => {
+  const long = '바다'.repeat(200);
+  const heard = applyCommand(project, { type: 'set-transcript', transcript: transcriptOf(long) });
+  const { captionId } = clipOf(heard).segments[0]!.captions[0]!;
+  const text = `${long} 끝`;
+  const fixed = applyCommand(heard, { type: 'edit-caption-text', clipId: 'clip', captionId, text });
+  expect(lines(clipOf(fixed).segments[0])).toEqual([text]);
+});
+
 test('another transcript rebuilds the captions and keeps what was written for words that are still there', () => {
   const own = edited(
     project,

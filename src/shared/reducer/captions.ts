@@ -17,8 +17,10 @@ import { changeCaption, changeClip, changeSegment, inOrder, type Reducers } from
 
 type CaptionCommand = Extract<CommandType, `${string}-caption` | `${string}-caption-${string}`>;
 
-const tidy = (text: unknown) =>
-  cappedText(MAX_CAPTION_CHARS)(typeof text === 'string' ? text.replace(/\s+/g, ' ').trim() : '') ?? '';
+const tidy = (text: unknown) => (typeof text === 'string' ? text.replace(/\s+/g, ' ').trim() : '');
+/** Speech without a full stop makes longer lines than anybody writes, and an edit must not shorten them. */
+const writtenText = (text: unknown, before = '') =>
+  cappedText(Math.max(MAX_CAPTION_CHARS, 2 * before.length))(tidy(text)) ?? '';
 
 const captionsOf = (clip: Clip) => clip.segments.flatMap((segment) => segment.captions);
 
@@ -52,7 +54,7 @@ export const captionReducers: Reducers<CaptionCommand> = {
       if (others.filter((other) => other.hand).length >= MAX_HAND_CAPTIONS) return null;
       const caption: Caption = {
         captionId,
-        text: tidy(text),
+        text: writtenText(text),
         ...span,
         hand,
         editedByUser: true,
@@ -66,11 +68,12 @@ export const captionReducers: Reducers<CaptionCommand> = {
    * Pieces and translation belong to the old text, so they are dropped. An empty text hides the line instead of being
    * stored.
    */
-  'edit-caption-text': (project, { text, ...at }) =>
+  'edit-caption-text': (project, { text: typed, ...at }) =>
     changeJoined(project, at, (caption) => {
-      if (!tidy(text) || tidy(text) === caption.text) return null;
+      const text = writtenText(typed, caption.text);
+      if (!text || text === caption.text) return null;
       const { cues, translation, ...rest } = caption;
-      return { ...rest, text: tidy(text), editedByUser: true };
+      return { ...rest, text, editedByUser: true };
     }),
 
   'set-caption-hidden': (project, { hidden, ...at }) =>
