@@ -57,11 +57,11 @@ test('lines take the words and the breaks of the file, go without one, and are a
   ]);
 });
 
-test('a long cue is shared out among the lines that it stands over', () => {
-  const { commands } = readInCommands(shown, [
-    cue(0, 4.5, '오늘은 산에 왔어요 참 좋네요'),
-    ...saved.slice(2),
-  ]);
+test.each([
+  ['a long cue', [cue(0, 4.5, '오늘은 산에 왔어요 참 좋네요')]],
+  ['one between them', [cue(0, 1.8, '오늘은 산에'), cue(1.8, 3.7, '왔어요 참'), cue(3.7, 4.5, '좋네요')]],
+])('%s is shared out among the lines that it stands over', (_, cues) => {
+  const { commands } = readInCommands(shown, [...cues, ...saved.slice(2)]);
   expect(edited(project, ...commands).clips[0]!.segments[0]!.captions.map(({ text }) => text)).toEqual([
     '오늘은 산에 왔어요',
     '참 좋네요',

@@ -3,6 +3,7 @@
 import { type CueLine, spreadCaptionLines } from '#editing/script/caption-lines.ts';
 import type { SubtitleCue } from '#editing/script/subtitle-file.ts';
 import { isSpreadText, splitLongSentences, writtenTranscript } from '#editing/script/transcript-tools.ts';
+import { handSpan } from '#shared/project/captions/hand-captions.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { type Clip, newId, type Transcript } from '#shared/project/project-types.ts';
 import type { CaptionRow } from '#shared/render/caption-types.ts';
@@ -66,13 +67,12 @@ const inSource = ({ start, end, text }: SubtitleCue, span: PlayedSpan): Subtitle
   return { start: at(Math.max(start, span.start)), end: at(Math.min(end, span.end)), text };
 };
 
-/** Divides a cue's words among the rows that it overlaps, in proportion to the shared time. */
+/** Divides a cue's words among rows that it overlaps, in proportion to the shared time. */
 function sharesOf<Home extends Range>(cue: SubtitleCue, homes: readonly Home[]) {
-  const own = homes.filter((home) => overlap(cue, home) > 0 && belongs(cue, home));
   const words = cue.text.split(' ');
-  const all = own.reduce((sum, home) => sum + overlap(cue, home), 0);
+  const all = homes.reduce((sum, home) => sum + overlap(cue, home), 0);
   let [passed, given] = [0, 0];
-  return own.flatMap((home) => {
+  return homes.flatMap((home) => {
     passed += overlap(cue, home);
     const share = words.slice(given, Math.round((words.length * passed) / all));
     given += share.length;
@@ -137,9 +137,8 @@ export function readInCommands({ clip, rows, timeMap }: ShownClip, cues: readonl
   const added: EditCommand[] = [];
   let inRows = 0;
 
-  for (const cue of cues) {
-    const shares = sharesOf(cue, homes);
-    for (const { home, text } of shares) {
+  const shareOut = (cue: SubtitleCue, among: typeof homes) => {
+    for (const { home, text } of sharesOf(cue, among)) {
       const { captionId, fromSeconds, toSeconds } = home.row;
       const inLine = (second: number) =>
         fromSeconds + ((second - home.start) * (toSeconds - fromSeconds)) / (home.end - home.start);
@@ -150,8 +149,14 @@ export function readInCommands({ clip, rows, timeMap }: ShownClip, cues: readonl
       };
       piecesOf.set(captionId, [...(piecesOf.get(captionId) ?? []), piece]);
     }
-    if (shares.length > 0) {
-      inRows += 1;
+    if (among.length > 0) inRows += 1;
+  };
+
+  for (const cue of cues) {
+    const near = homes.filter((home) => overlap(cue, home) > 0);
+    const own = near.filter((home) => belongs(cue, home));
+    if (own.length > 0) {
+      shareOut(cue, own);
       continue;
     }
     const span = homeOf(cue, spans);
@@ -163,6 +168,11 @@ export function readInCommands({ clip, rows, timeMap }: ShownClip, cues: readonl
     if (!cut) continue;
     const { start, end: to } = inSource(cue, span);
     const from = Math.max(cut.sourceStart, start);
+    // Between two rows there may be no room for another line.
+    if (!handSpan({ from, to }, cut, cut.captions)) {
+      shareOut(cue, near);
+      continue;
+    }
     added.push({
       type: 'add-caption',
       clipId,
