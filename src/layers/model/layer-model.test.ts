@@ -29,7 +29,14 @@ test.each<[object, object]>([
   ],
   [
     { kind: 'image', path: '/ok', w: '0.5', pinned: true, anim: 'pop', animated: { frames: 7, fps: 25 } },
-    { path: '/ok', w: 0.5, opacity: 1, anim: 'pop', animated: { frames: 7, fps: 25, seconds: 0.28 } },
+    {
+      pinned: true,
+      path: '/ok',
+      w: 0.5,
+      opacity: 1,
+      anim: 'pop',
+      animated: { frames: 7, fps: 25, seconds: 0.28 },
+    },
   ],
   [
     { kind: 'video', path: '/ok', w: 3, opacity: null, start: -4 },

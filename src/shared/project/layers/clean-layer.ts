@@ -42,7 +42,9 @@ function clean(value: unknown, isForFilm: boolean): Layer | null {
   }
   if (!required.every((name) => name in own)) return null;
   const base = { id: text()(layer.id) ?? undefined, kind, from, to, x: share(layer.x), y: share(layer.y) };
-  return { ...base, ...(!isForFilm && bound(layer)), ...own } as Layer;
+  // The film must know a logo from other pictures, or it draws a mosaic's box on the frame above it.
+  const others = isForFilm ? layer.pinned === true && { pinned: true } : bound(layer);
+  return { ...base, ...others, ...own } as Layer;
 }
 
 /** A layer that can't be drawn is never stored. */
