@@ -142,16 +142,20 @@ export const captionReducers: Reducers<CaptionCommand> = {
   'set-caption-translations': (project, { clipId, entries }) =>
     changeClip(project, clipId, (clip) => {
       const byId = new Map(entries.map((entry) => [entry.captionId, entry]));
+      const ids = new Set(captionsOf(clip).map(({ captionId }) => captionId));
+      const gone = entries.filter(({ captionId }) => !ids.has(captionId));
+      // A split gives lines new ids. Those are known by the text that was translated.
+      const byText = new Map(gone.map((entry) => [entry.of, entry]));
+      const entryOf = ({ captionId, text, translation }: Caption) =>
+        byId.get(captionId) ?? (translation ? undefined : byText.get(text));
       const translated = (caption: Caption): Caption => {
-        const { language, text, whole, of = caption.text } = byId.get(caption.captionId) ?? {};
+        const { language, text, whole, of = caption.text } = entryOf(caption) ?? {};
         return language && text !== undefined && of === caption.text
           ? { ...caption, translation: { language, text, ...(whole && { whole }) } }
           : caption;
       };
       const segments = clip.segments.map((segment) =>
-        segment.captions.some(({ captionId }) => byId.has(captionId))
-          ? { ...segment, captions: segment.captions.map(translated) }
-          : segment,
+        segment.captions.some(entryOf) ? { ...segment, captions: segment.captions.map(translated) } : segment,
       );
       return { ...clip, segments };
     }),

@@ -278,10 +278,9 @@ function copyCommands(
   const copy = applyCommand(project, duplicate).clips.at(-1)!;
   const copied = captionsOf(copy);
   const copyIds = new Map(captionsOf(now).map(({ captionId }, at) => [captionId, copied[at]!.captionId]));
+  // A line that a split has given a new id since is known by its text.
   const inCopy = <Line extends { captionId: string }>(lines: readonly Line[]) =>
-    lines.flatMap((line) =>
-      copyIds.has(line.captionId) ? { ...line, captionId: copyIds.get(line.captionId)! } : [],
-    );
+    lines.map((line) => ({ ...line, captionId: copyIds.get(line.captionId) ?? line.captionId }));
   return [
     duplicate,
     ...translationCommands(copy, inCopy(captions), inCopy(entries)),

@@ -143,7 +143,7 @@ test('a line that a split has given a new id keeps its translation, and what is 
   editor.open(project);
   const [cut] = editor.get().clip!.segments;
   const [caption] = cut!.captions;
-  translate.mockImplementationOnce(async ({ lines }) => {
+  const split = async ({ lines }: TranslateRequest) => {
     const captions = [
       { ...caption!, captionId: 'anew' },
       { ...caption!, captionId: 'typed', text: '새 줄' },
@@ -152,11 +152,22 @@ test('a line that a split has given a new id keeps its translation, and what is 
     const segments = clip!.segments.with(0, { ...cut!, captions });
     editor.open({ ...project, clips: [{ ...clip!, segments }, ...others] });
     return { ok: true, lines };
-  });
+  };
+  translate.mockImplementationOnce(split);
   await translateClip('es');
   const translated = captionsOf(editor.get().clip!).filter(({ translation }) => translation);
   expect(translated.map(({ captionId }) => captionId)).toContain('anew');
   expect(translating.get().outcome?.text).toBe(TRANSLATE_TEXTS.partial);
+  editor.open(project);
+  translate.mockImplementationOnce(split);
+  await makeTranslatedCopy('sv');
+  expect(captionsOf(editor.get().project.clips.at(-1)!)[0]!.translation?.language).toBe('sv');
+  editor.open(project);
+  translate.mockImplementationOnce(split);
+  const work = { project, clipIds: [first], translateTo: { [first]: 'fi' } };
+  await fillTranslationsBeforeBake(work);
+  await fillTranslationsBeforeBake(work);
+  expect(translate.mock.lastCall![0].lines.map(({ text }) => text)).not.toContain(caption!.text);
 });
 
 test('a film and a second panel that want a translation under way send no line again', async () => {

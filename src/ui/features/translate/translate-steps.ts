@@ -83,7 +83,7 @@ async function arrivedMeanwhile(
     const lines = captionsOf(clip);
     const entries = captionsOf(now).flatMap(({ captionId, text, translation }) => {
       const seen = lines.find((line) => line.captionId === captionId);
-      const isNews = seen?.text === text && seen.translation?.language !== language;
+      const isNews = (!seen || seen.text === text) && seen?.translation?.language !== language;
       return isNews && translation?.language === language ? { captionId, ...translation, of: text } : [];
     });
     return entries.length > 0 ? { type: 'set-caption-translations', clipId: clip.id, entries } : [];
@@ -139,10 +139,11 @@ export const fillTranslationsBeforeBake: RenderStep = async ({
           onCommand(command) {
             measured.push(command);
             // It is paid for. If the application ended while the other clips are translated, it would be lost. A clip
-            // that was deleted meanwhile has it when undo brings it back.
+            // that was deleted meanwhile has it when undo brings it back. Without ids, it reaches lines that were split.
+            const byText = command.entries.map((entry) => ({ ...entry, captionId: '' }));
             const fitting = (now: Project) =>
               now.clips.some(({ id }) => id === clip.id)
-                ? commandsThatFit([command], project, now)
+                ? [...commandsThatFit([command], project, now), { ...command, entries: byText }]
                 : [command];
             placed.push(amendProject(project.id, fitting));
           },
