@@ -71,15 +71,19 @@ export function stickyFaces(samples: readonly FaceSample[]): (Face | null)[] {
     [held, streak, missing] = [face, outgrown, 0];
     return face;
   };
-  return samples.map((sample) => {
+  return samples.map((sample, index) => {
     const faces = facesOf(sample);
     if (!held) return faces.length > 0 ? hold(largest(faces)!) : null;
     const reach =
       Math.max(FACE_JUMP.distance, FOLLOW_STEP * held.h) * (1 + Math.min(FACE_JUMP.hold, missing));
-    const same = nearestTo(held, faces.filter(couldBe(held, reach)));
+    const isSame = couldBe(held, reach);
+    const same = nearestTo(held, faces.filter(isSame));
     if (!same) {
       [streak, missing] = [0, missing + 1];
-      const waits = faces.length === 0 || (faces.length > 1 && missing < FACE_JUMP.hold);
+      // Whoever looks away for a moment is soon seen beside the others again.
+      const next = samples.slice(index + 1, index + FACE_JUMP.hold).map((later) => facesOf(later));
+      const returns = next.some((later) => later.length > 1 && later.some(isSame));
+      const waits = faces.length === 0 || returns || (faces.length > 1 && missing < FACE_JUMP.hold);
       return waits ? null : hold(largest(faces)!);
     }
     const rival = largest(faces.filter(({ h }) => h > FACE_JUMP.ratio * same.h));

@@ -26,6 +26,7 @@ test.each([
   ],
   ['two others when it is gone', [[left], ...Array(3).fill([faceAt(0.95), large])], [0.2, null, null, 0.8]],
   ['one other when it is gone', [[left], [], [right]], [0.2, null, 0.8]],
+  ['one other when it looks away', [[left, right], [right], [left, right]], [0.2, null, 0.2]],
 ])('the main face beside %s', (_, frames, places) => {
   const chosen = stickyFaces(frames.map((faces) => ({ faces })));
   expect(chosen.map((face) => face && roundTo(face.cx, 3))).toEqual(places);
