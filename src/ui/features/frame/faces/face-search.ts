@@ -1,8 +1,9 @@
 // Searches for faces, one request at a time, since the core handles only one.
 import { showsCut } from '#render/cameras/angle-cover.ts';
-import { trackOfPerson, trackValueAt } from '#shared/project/cuts/face-rows.ts';
+import { trackOfPerson } from '#shared/project/cuts/face-rows.ts';
 import type { Clip, Segment } from '#shared/project/project-types.ts';
 import type { TrackedFaces, TrackWishes } from '#vision/requests.ts';
+import { expandTrack } from '#vision/track/face-track.ts';
 import { FACE_TEXTS } from '../ko-frame.ts';
 import { asked } from './clip-edits.ts';
 import { faceFailureText, inBatches, inSourceTime, trackCommands } from './face-answers.ts';
@@ -11,13 +12,12 @@ import type { PlaceWork } from './place-work.ts';
 export const showsSeveral = ({ id, segments }: Clip, manyIn?: string) =>
   segments.some((cut) => id === manyIn || cut.faceTrackPeople?.length);
 
-/** Whether both people are visible in the middle of the cut. */
-export function showsBoth(cut: Segment): boolean {
-  const middle = (cut.sourceStart + cut.sourceEnd) / 2;
-  return [0, 1]
-    .map((person) => trackOfPerson(cut, person))
-    .every(({ rows, gaps }) => trackValueAt(rows, middle, gaps));
-}
+/** Whether both people are visible in most of the cut. Each may look away at any moment. */
+export const showsBoth = (cut: Segment): boolean =>
+  [0, 1].every((person) => {
+    const faces = expandTrack(trackOfPerson(cut, person), cut.sourceStart, cut.sourceEnd);
+    return faces.filter(Boolean).length >= faces.length / 2;
+  });
 
 export const peopleRowsOf = ({ tracks }: TrackedFaces) =>
   Object.values(tracks).flatMap((track) => track.faceTrackPeople ?? []);

@@ -276,7 +276,14 @@ test('in two frames, a shot that shows only one person is one picture of that pe
   const faceTrack = [sourceStart, sourceEnd - 0.01].map((time) => [time, 0.3, 0.4, 0.2]);
   const track = {
     ...{ ...TALKING.tracks.a, faceTrack },
-    ...{ faceTrackPeople: closeUp, faceTrackPeopleGaps: [[1, 5, 1]] },
+    ...{
+      faceTrackPeople: closeUp,
+      // At the middle of the first shot, one person looks away.
+      faceTrackPeopleGaps: [
+        [0.4, 0.6, 1],
+        [1, 5, 1],
+      ],
+    },
   };
   const { editor, actions } = open({ ...TALKING, tracks: { a: track } });
   await actions.runLayout('talk');
